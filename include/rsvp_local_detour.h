@@ -1,0 +1,6 @@
+// The instance's own data of fast reroute by one-to-one backup.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+struct RSVP_LOCAL_DETOUR_S {
+};

@@ -1,0 +1,22 @@
+#!/usr/bin/env bash
+# Who may include whom: the platform knows nothing of the component, the component nothing of the lab and of the
+# headers for scenarios, and only the platform's own file uses the tree library.
+set -euo pipefail
+cd "$(dirname "$0")/.."
+
+status=0
+refuse() { # pattern, reason, folders...
+    local pattern=$1 reason=$2 found
+    shift 2
+    found=$(grep -rnE "^ *# *include *[\"<]($pattern)" --include='*.h' --include='*.cpp' "$@" 2>/dev/null || true)
+    if [ -n "$found" ]; then
+        printf '%s:\n%s\n' "$reason" "$found"
+        status=1
+    fi
+}
+refuse '(include|scheduler|basic|core|lab|pending)/' 'platform/ stands below the component' platform
+refuse '(platform/sim|lab)/' 'the component does not know its test bed' include scheduler basic core pending
+refuse '(scheduler|basic|core|lab)/' 'include/ holds only what all layers share' include
+refuse 'core/(lsp|path|resv)/' 'the neighbour side meets the core in the trans message alone' core/intake
+refuse 'core/intake/' 'the core meets the neighbour side in the trans message alone' core/lsp core/path core/resv
+exit $status
