@@ -1,0 +1,138 @@
+// Routers and their components, as tests, scenarios and the lab see them. What a component itself may call stands in
+// platform/host.h.
+#pragma once
+#include <cstdint>
+#include <functional>
+#include <initializer_list>
+#include <map>
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "platform/sim/loop.h"
+#include "platform/types.h"
+
+class Router;
+
+// One running copy of a component: signalling, master or slave, or a fake peer written in a test.
+class Component
+{
+  public:
+    struct Entry { // the two functions that a component's library exports
+        uint32_t (*construct)(uint32_t phase, uint32_t pid, uint32_t cid, RSVP_LOCAL_DATA_S *local);
+        uint32_t (*receive)(uint8_t *msg, RSVP_LOCAL_DATA_S *local);
+    };
+    struct Setup {
+        uint32_t pid = 0;      // 0: a new one, as for the next two
+        uint32_t cid = 0;      // master and slave have one PID and two CIDs
+        uint32_t location = 0; // the board
+        Entry entry = {};      // none for a fake peer
+        std::function<void(const uint8_t *msg)> onMessage = {};
+    };
+
+    // Everything the component does inside the scope is done in its name, as in a dispatch.
+    class Scope
+    {
+      public:
+        explicit Scope(Component &component);
+        ~Scope();
+        Scope(const Scope &) = delete;
+        Scope &operator=(const Scope &) = delete;
+
+      private:
+        Component *outer;
+    };
+
+    Component(Router &home, Setup description);
+    ~Component();
+    Component(const Component &) = delete;
+    Component &operator=(const Component &) = delete;
+
+    // Phases 0, 1 and 2; the first result that is not 0 ends the component. One that has ended may be constructed anew.
+    uint32_t Construct();
+    void Destroy(); // lets it release everything, then frees its local data; what is left is in MemoryBlocks()
+    void Kill();    // a lost board: drops messages, wake-ups and memory without calling it
+
+    bool IsAlive() const { return isAlive; }
+    uint32_t Pid() const { return setup.pid; }
+    uint32_t Cid() const { return setup.cid; }
+    Router &Home() const { return router; }
+    RSVP_LOCAL_DATA_S *Local() const { return local; }
+
+    // Sends in its name, as the component would. The channel is interface << 8 | sub-interface.
+    uint32_t Send(uint32_t dest, uint16_t channel, std::span<const uint8_t> bytes);
+    uint32_t Send(uint32_t dest, uint16_t channel, std::initializer_list<uint8_t> bytes);
+
+    void SetEnv(uint32_t id, uint32_t value); // ZIB_ENV_…
+    bool GetEnv(uint32_t id, uint32_t *value) const;
+
+    static constexpr uint32_t kNoLimit = 0xFFFFFFFF;
+    void SetMessageLimit(uint32_t limit); // more waiting messages are refused; 0 refuses all but its own
+    uint32_t WaitingMessages() const { return waiting; }
+
+    void FailAllocation(uint32_t n);               // the n-th one from now fails, once
+    std::vector<std::string> MemoryBlocks() const; // "file:line, size bytes" of all that is still allocated
+
+    // What ZIB_Assert recorded: "file:line text". Tests that expect some clear them.
+    const std::vector<std::string> &Assertions() const { return assertions; }
+    void ClearAssertions() { assertions.clear(); }
+
+  private:
+    friend class Loop;
+    friend class ComponentHost; // the operations of platform/host.h
+    struct Refused {            // who waits for the end of congestion
+        uint32_t senderCid;
+        uint32_t dest; // as the sender had addressed it: PID or CID
+    };
+
+    void Start();
+    void End();
+    void Deliver(uint8_t *msg);
+    void ReleaseSenders();
+
+    Router &router;
+    Setup setup;
+    RSVP_LOCAL_DATA_S *local = nullptr;
+    bool isAlive = false;
+    bool isRunning = false; // inside its own dispatch
+    bool isKilled = false;  // goes as soon as that returns
+    std::map<uint32_t, uint32_t> env;
+    uint32_t messageLimit = kNoLimit;
+    uint32_t waiting = 0;
+    std::vector<Refused> refused;
+    std::vector<std::string> assertions;
+};
+
+// Assertions that were raised while no component was running.
+std::vector<std::string> &StrayAssertions();
+
+class Router
+{
+  public:
+    Router(Loop &home, std::string routerName, uint32_t routerAddress = 0);
+    ~Router();
+    Router(const Router &) = delete;
+    Router &operator=(const Router &) = delete;
+
+    Component &Add(Component::Setup setup); // stays until the router goes, also when the component ends
+    // Moves the PID to this copy. Until the first call it is with the copy that was added first.
+    bool SetMaster(uint32_t pid, uint32_t cid);
+
+    Loop &GetLoop() const { return loop; }
+    const std::string &Name() const { return name; }
+    uint32_t Address() const { return address; }
+    uint32_t Number() const { return number; } // logical router and configuration database have this number
+    const std::vector<std::unique_ptr<Component>> &Components() const { return components; }
+
+    std::string rootPath; // of the file log; empty: none is set
+    uint32_t cpuPercent = 0;
+    uint32_t memoryKilobytes = 16 << 20; // of each board
+
+  private:
+    Loop &loop;
+    std::string name;
+    uint32_t address;
+    uint32_t number;
+    std::vector<std::unique_ptr<Component>> components;
+};

@@ -1,0 +1,13 @@
+// What tests ask of the memory accounts.
+#pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// The n-th allocation from now of this component fails, once: records, messages and the local data. 0: none.
+void FailAllocation(uint32_t cid, uint32_t n);
+bool IsAllocationToFail(uint32_t cid); // for a service that allocates by itself: counts, and is true when it must fail
+
+std::vector<std::string> AllocatedBlocks(uint32_t cid); // "file:line, size bytes", newest first
+uint64_t AllocatedBytes(uint32_t cid);
+void ReleaseMemory(uint32_t cid); // every block and handle of a component that is gone

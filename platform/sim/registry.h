@@ -1,0 +1,49 @@
+// Identifiers to objects. Identifiers are unique in the process, so a call that carries nothing else finds its router.
+#pragma once
+#include <cstdint>
+#include <unordered_map>
+
+// What a number names. Each service adds its own kinds here.
+enum class IdKind : uint32_t {
+    Cid,           // Component: one running copy
+    Pid,           // Component: the copy that is master
+    Router,        // Router, by its logical router number
+    Database,      // configuration database
+    Location,      // Component, by the location index of its environment
+    SocketService, // by PID and by the CIDs of its locations
+    Socket,
+    Pipe,
+    InterfaceManager,
+    PeerExchange,
+    Config, // services of a router, by its logical router number
+    Supervisor,
+    Log,
+    Secrets,
+    Maintenance,
+};
+
+class Registry
+{
+  public:
+    Registry(); // installs itself in place of the one before
+    ~Registry();
+    Registry(const Registry &) = delete;
+    Registry &operator=(const Registry &) = delete;
+
+    // Without an installed registry nothing is found and nothing kept.
+    static void Put(IdKind kind, uint32_t number, void *object); // replaces what was there
+    static void Remove(IdKind kind, uint32_t number);
+    static uint32_t NewNumber(IdKind kind); // 1, 2, … for each kind, never one that is taken
+
+    template <class T> static T *Find(IdKind kind, uint32_t number)
+    {
+        return static_cast<T *>(FindObject(kind, number));
+    }
+
+  private:
+    static void *FindObject(IdKind kind, uint32_t number);
+
+    Registry *outer;
+    std::unordered_map<uint64_t, void *> objects;
+    std::unordered_map<IdKind, uint32_t> lastNumber;
+};
