@@ -74,6 +74,12 @@ struct RSVP_P2P_LSP_KEY_S {
 };
 static_assert(sizeof(RSVP_P2P_LSP_KEY_S) == 28);
 
+// Key of a neighbour, and of the nodes that tie a path state block to it; ordered by neighbour address, then local one.
+struct RSVP_NBR_KEY_S {
+    uint32_t localAddr; // 0 for a GMPLS neighbour and a configured peer
+    uint32_t nbrAddr;   // 0 in a record that keeps such a key: none
+};
+
 void RSVP_WireSessionKey(auto &io, auto &key)
 {
     WIRE_U8(key.cType);
