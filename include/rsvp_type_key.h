@@ -17,7 +17,7 @@ inline constexpr uint8_t RSVP_SESSION_GMPLS = 0x08; // bit of the session flags
 
 struct RSVP_SESSION_KEY_S {
     uint8_t cType;
-    uint8_t flags;        // takes no part in comparisons
+    uint8_t flags; // takes no part in comparisons
     uint16_t zero;
     uint32_t destination; // tunnel end point, or P2MP identifier
     uint16_t reserved;
@@ -79,6 +79,12 @@ struct RSVP_NBR_KEY_S {
     uint32_t localAddr; // 0 for a GMPLS neighbour and a configured peer
     uint32_t nbrAddr;   // 0 in a record that keeps such a key: none
 };
+// Names a neighbour: this router's address on the link, and the neighbour's. Trees order by the neighbour's first.
+struct RSVP_NBR_KEY_S {
+    uint32_t localAddr; // 0 for a configured peer and for the neighbours of GMPLS sessions
+    uint32_t nbrAddr;
+};
+static_assert(sizeof(RSVP_NBR_KEY_S) == 8);
 
 void RSVP_WireSessionKey(auto &io, auto &key)
 {

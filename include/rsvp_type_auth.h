@@ -1,0 +1,47 @@
+// Integrity: what is configured for an interface or a peer, and what is known of a neighbour's packets.
+// Keys, secrets and cookies are never logged, and are wiped before their memory is freed.
+#pragma once
+#include "include/rsvp_fwd.h"
+#include "platform/timer.h"
+
+struct RSVP_AUTH_CHALLENGE_S;
+struct RSVP_AUTH_WINDOW_S;
+
+enum : uint8_t { // mode of a configuration
+    RSVP_AUTH_MODE_KEY = 1,
+    RSVP_AUTH_MODE_KEYCHAIN = 2,
+};
+
+// Hangs from an interface entry or from a configured peer.
+struct RSVP_CFG_AUTH_S {
+    char keyText[433];           // the key, encrypted and zero-terminated; empty when none is configured
+    uint8_t handshake;           // 1 when Challenge and Response are on
+    uint8_t handshakeSecret[12]; // secret of the challenge cookies; unset when its first byte is 0
+    uint32_t windowSize;         // sequence numbers that a receive window remembers, at least 1
+    uint32_t uiAuthLifeTime;     // ms that a neighbour's receive state lives without an accepted packet
+    uint8_t mode;                // RSVP_AUTH_MODE_
+    uint8_t extra;               // carried from the configuration, not evaluated
+    uint16_t keychainId;         // 0 when none
+};
+
+enum : uint8_t { // messages owed to a neighbour until its node identifier is known
+    RSVP_AUTH_OWES_RESPONSE = 0x1,
+    RSVP_AUTH_OWES_CHALLENGE = 0x2,
+};
+
+// Hangs from a neighbour while its packets carry INTEGRITY objects.
+struct RSVP_RECV_AUTH_S {
+    uint8_t handshakeFlag;   // H flag of the last packet whose digest was good
+    uint8_t owed;            // RSVP_AUTH_OWES_ bits
+    uint8_t alarmFlag;       // 1 while the authentication-failure alarm stands
+    uint8_t keyId[6];        // the neighbour's key identifier
+    uint16_t acceptedCount;  // packets since the lifetime timer last expired; 65535 is followed by 1
+    TimerId challengeTimer;  // runs while a Challenge is outstanding
+    TimerId lifetimeTimer;   // periodic
+    uint32_t challengeCount; // expiries of the challenge timer in this handshake
+
+    RSVP_AUTH_CHALLENGE_S *sentChallenge;     // owned
+    RSVP_AUTH_CHALLENGE_S *receivedChallenge; // owned; to be echoed
+    RSVP_AUTH_WINDOW_S *raWindow;             // owned; messages with the Router Alert option
+    RSVP_AUTH_WINDOW_S *nraWindow;            // owned; all others
+};
