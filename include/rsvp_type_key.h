@@ -79,11 +79,6 @@ struct RSVP_NBR_KEY_S {
     uint32_t localAddr; // 0 for a GMPLS neighbour and a configured peer
     uint32_t nbrAddr;   // 0 in a record that keeps such a key: none
 };
-// Names a neighbour: this router's address on the link, and the neighbour's. Trees order by the neighbour's first.
-struct RSVP_NBR_KEY_S {
-    uint32_t localAddr; // 0 for a configured peer and for the neighbours of GMPLS sessions
-    uint32_t nbrAddr;
-};
 static_assert(sizeof(RSVP_NBR_KEY_S) == 8);
 
 void RSVP_WireSessionKey(auto &io, auto &key)
