@@ -28,9 +28,31 @@
 #include "include/rsvp_local_socket.h"
 #include "include/rsvp_local_tunnel.h"
 
+enum : uint32_t { // RsvpWorkMode
+    RSVP_ROLE_MASTER = 0,
+    RSVP_ROLE_SLAVE = 1,
+    RSVP_ROLE_NOT_WORKING = 2, // from construction to start of work, and after stop of work
+};
+enum : uint8_t { // RsvpPidRole
+    RSVP_PIDROLE_UNKNOWN = 0,
+    RSVP_PIDROLE_FIRST = 1,
+    RSVP_PIDROLE_DISTRIBUTED = 2,
+};
+
 struct RSVP_LOCAL_DATA_S {
-    uint32_t RsvpPid;
-    uint32_t RsvpCid;
+    // Identity and role; everything else belongs to a feature
+    uint32_t RsvpPid;      // process identifier, given at construction
+    uint32_t RsvpCid;      // component identifier: names this copy to every platform service
+    uint32_t RsvpWorkMode; // RSVP_ROLE_
+    uint32_t LocationId;
+    uint32_t VrId;            // virtual router; 0 when not configured
+    uint32_t LrId;            // logical router
+    uint8_t RsvpPidRole;      // RSVP_PIDROLE_
+    uint32_t Rsvp0Pid;        // first instance of the router; the own one until it is known
+    uint32_t IsStartWork;     // 1 from start of work to teardown
+    uint32_t LsrId;           // the router's LSR-ID, 0 while none is configured
+    uint32_t RsvpBootSecHigh; // CPU tick of construction and of each new LSR-ID
+    uint32_t RsvpBootSecLow;
 
     RSVP_LOCAL_FRAME_S frame;
     RSVP_LOCAL_MODEL_S model;

@@ -1,6 +1,40 @@
 // The instance's own data of the standby copy.
 #pragma once
 #include "include/rsvp_fwd.h"
+#include "include/rsvp_type_peer.h"
+#include "platform/timer.h"
+
+// Begin and end of the last two verifications, as the first seven bytes of the system time.
+struct RSVP_VERIFY_TIME_S {
+    uint8_t begin[2][7];
+    uint8_t end[2][7];
+    uint8_t slot; // being written; the other one holds the finished verification
+};
 
 struct RSVP_LOCAL_BACKUP_S {
+    MmgrInst *haiInst; // channel to the backup partner; master or slave form by role
+    uint32_t nsrState; // 1 NOT_PROTECT, 2 WAIT_BATCH_BAK_ACK, 3 BATCH_BAK, 4 WAIT_END_ACK, 5 PROTECT, 6 REQ_VERIFY
+    uint32_t nsrFailedAction; // number of the last action that failed
+    uint32_t isVerifying;     // 1 from the verify request to the end of that pass
+    uint32_t isInstCreated;   // 1 once the master's channel was created
+    CpuTick nsrTick;          // last run of the state machine; on the slave begin of the last batch
+    CpuTick batchStartTick;
+    CpuTick batchEndTick;
+    uint32_t isBatchDeferred; // 1: the batch waits until smoothing is over
+    TimerId batchStartTimer;  // slot 33
+    uint16_t BatchUpdateVer;  // on the slave: stamps what the current batch has refreshed
+
+    RSVP_PEER_MSG_CNT_S masterCnt; // received as master
+    RSVP_PEER_MSG_CNT_S slaveCnt;  // received as slave
+    RSVP_VERIFY_TIME_S verifyTime;
+    uint8_t resetRequest[276]; // of the master's pending reset, kept for a switchover
+    uint32_t batchTaskFail;
+
+    // Objects that the aging after a batch has deleted
+    uint32_t NsrIfAgingCount;
+    uint32_t NsrNbrAgingCount;
+    uint32_t NsrSocketAgingCount;
+    uint32_t NsrBypassTnlAgingCount;
+    uint32_t NsrLspAgingCount;
+    uint32_t nsrSockPathAgingCount;
 };

@@ -14,4 +14,34 @@ struct RSVP_LOCAL_BFD_S {
     RSVP_BFD_PARAM_S stGlobalBfdParam;
     uint32_t uiGlobalBfdCapCfg; // RSVP_BFD_CFG_ENABLED or _BLOCKED
     uint32_t uiGlobalBfdCap;    // RSVP_BFD_ALLOWED or not
+#include "include/rsvp_type_peer.h"
+
+struct RSVP_BFD_NBR_INDEX_KEY_S;
+
+struct RSVP_LOCAL_BFD_S {
+    // The BFD component. It is known by its first message, so its channel goes by component identifier.
+    uint32_t uiBfdPid;
+    uint32_t uiBfdCid;        // all ones while it is gone
+    uint32_t uiBfdReady;      // 0 never seen, 1 down, 3 may be sent to
+    uint32_t uiBfdPeerStatus; // RSVP_PEER_AVAILABLE ..
+    CpuTick bfdStatusTick;
+    MmgrInst *bfdInst;
+    RSVP_PEER_MSG_CNT_S bfdMsgCnt;
+    uint32_t uiBfdSmoothState; // active smoothing
+    uint16_t usBfdSmoothVer;
+    CpuTick bfdBatchTick;  // start of the last batch
+    CpuTick bfdSmoothTick; // last change of the smoothing state
+    CpuTick bfdSmoothEndTick;
+    uint32_t bfdBatchFail;  // batch starts that were refused
+    uint32_t uiBfdFullFlag; // 1: it has refused a session for lack of room
+
+    uint32_t BfdOverload;
+    uint32_t GfdReady;       // 1 once fault detection has accepted the registration
+    uint32_t uiGlobalBfdCap; // 1 enabled, 2 disabled
+    uint32_t uiGlobalBfdCapCfg;
+
+    RSVP_TREE_S<RSVP_BFD_NBR_INDEX_S, RSVP_BFD_NBR_INDEX_KEY_S> nbrIndexTree;
+    RSVP_LIST_S<RSVP_BFD_SUSPEND_SESSION_S> suspendedList;
+    uint32_t bfdNbrCount;
+    uint32_t bfdSessionCount;
 };

@@ -2,5 +2,23 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
+inline constexpr uint32_t RSVP_MASK_WORD_SHIFT = 24; // an object identifier is its mask word << 24 | its bit
+
+// The packet being processed, for whoever must record or answer it; all zero when there is none.
+struct RSVP_RCV_PACKET_S {
+    uint32_t dest;
+    uint32_t source;
+    uint32_t length;
+    const uint8_t *packet; // IP header first; not owned
+    uint8_t msgType;
+    uint32_t hopAddr; // from the HOP object, once that is decoded
+    uint32_t inIfIndex;
+};
+
 struct RSVP_LOCAL_CODEC_S {
+    RSVP_RCV_PACKET_S rcvPacket;
+    uint32_t enterpriseCode; // first word of the private objects of this instance
+    uint8_t strictEro;       // 1: refuse what the codec otherwise lets pass
+    uint8_t strictClassType;
+    uint8_t refuseDiffserv;
 };

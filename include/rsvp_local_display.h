@@ -3,4 +3,5 @@
 #include "include/rsvp_fwd.h"
 
 struct RSVP_LOCAL_DISPLAY_S {
+    void *genDebugLib; // generic debug library
 };

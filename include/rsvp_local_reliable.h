@@ -10,4 +10,35 @@ struct RSVP_LOCAL_RELIABLE_S {
     uint32_t retranInterval; // ms until the first resend, as configured
     uint32_t Epoch;          // 24 bits, of the identifiers that this router gives
     uint32_t GlobalMsgId;    // the next one
+#include "platform/timer.h"
+
+struct RSVP_MSGID_KEY_S;
+struct RSVP_INET_SESSION_KEY_S;
+struct RSVP_KEYCHAIN_NODE_S;
+
+struct RSVP_LOCAL_RELIABLE_S {
+    // Message identifiers
+    uint32_t isSrefreshEnabled;
+    uint32_t isReliableEnabled;
+    uint32_t Epoch;                                              // 24 bits
+    uint32_t GlobalMsgId;                                        // next identifier, 1 at construction
+    RSVP_TREE_S<RSVP_MSGID_ENTRY_S, RSVP_MSGID_KEY_S> msgIdTree; // send side
+    RSVP_TREE_S<RSVP_RETRAN_ID_ENTRY_S, uint32_t> retransTree;
+    uint32_t retransCount;    // its entries
+    uint32_t retransInterval; // ms
+    uint32_t retransDelta;    // back-off increment
+    uint32_t retransPerRun;
+    TimerId pulseTimer;     // slot 39
+    uint32_t pulseInterval; // ms
+    TimerId srefreshTimer;  // slot 8
+
+    // Sessions of the socket service's rate control
+    RSVP_TREE_S<RSVP_INET_SESSION_S, RSVP_INET_SESSION_KEY_S> inetSessionTree;
+
+    // Integrity
+    void *keychainLib;
+    RSVP_TREE_S<RSVP_KEYCHAIN_NODE_S, uint16_t> keychainTree;
+    uint16_t authPeerCount;     // manual peers with an authentication configuration
+    uint32_t challengeInterval; // ms
+    uint32_t maxChallenge;      // challenges without a response before the handshake is given up
 };
