@@ -43,6 +43,7 @@ struct RSVP_DEBUG_COND_KEY_S;
 struct RSVP_DEBUG_SWITCH_REQ_S;
 struct RSVP_DECODE_CTX_S;
 struct RSVP_DECODE_ERROR_S;
+struct RSVP_DETOUR_INFO_S;
 struct RSVP_DETOUR_PAIR_S;
 struct RSVP_DETOUR_XC_S;
 struct RSVP_DIAG_INFO_MSG_ENTRY_S;
@@ -284,5 +285,6 @@ struct RSVP_TRKSRC_INFO_S;
 struct RSVP_TRKSRC_PEER_S;
 struct RSVP_UNKNOWN_OBJ_S;
 struct RSVP_UPSTREAM_DETOUR_INFO_S;
+struct RSVP_XRO_INFO_S;
 
 using RSVP_RSB_S = RSVP_PSB_S; // the path state block holds the reservation too

@@ -1,8 +1,9 @@
-// The numbers of the RSVP wire format: message types, object classes and C-Types, and the set in which records keep
-// which objects they hold. Published in RFC 2205, 2210, 2747, 2961, 3209, 3473, 4090, 4124, 4420, 4875, 5063 and 6003;
-// classes that no RFC names are this system's own.
+// The numbers of the RSVP wire format: message types, object classes and C-Types. Published in RFC 2205, 2210, 2747,
+// 2961, 3209, 3473, 4090, 4124, 4420, 4875, 5063 and 6003; classes that no RFC names are this system's own.
 #pragma once
 #include <cstdint>
+
+#include "include/rsvp_type_object.h"
 
 enum : uint8_t { // message types
     RSVP_MSG_PATH = 1,
@@ -77,12 +78,11 @@ enum : uint8_t { // object classes
 
 enum : uint8_t { // C-Types; those of sessions and senders stand in rsvp_type_key.h, the plain IPv4 or only form is 1
     RSVP_CTYPE_IPV4 = 1,
-    RSVP_HOP_IF_ID = 3,             // RSVP_HOP with an interface TLV
-    RSVP_TSPEC_INTSERV = 2,         // SENDER_TSPEC, FLOWSPEC and ADSPEC: integrated services
-    RSVP_TSPEC_ETHERNET = 6,        // SENDER_TSPEC and FLOWSPEC
-    RSVP_LABEL_MPLS = 1,            // 20 bits
-    RSVP_LABEL_GENERALIZED = 2,     // LABEL and UPSTREAM_LABEL
-    RSVP_LABEL_REQUEST_PLAIN = 1,   // without label range
+    RSVP_HOP_IF_ID = 3, // RSVP_HOP with an interface TLV
+    RSVP_ADSPEC_INTSERV = 2,
+    RSVP_LABEL_MPLS = 1,          // 20 bits
+    RSVP_LABEL_GENERALIZED = 2,   // LABEL and UPSTREAM_LABEL
+    RSVP_LABEL_REQUEST_PLAIN = 1, // without label range
     RSVP_LABEL_REQUEST_ATM = 2,
     RSVP_LABEL_REQUEST_FRAME_RELAY = 3,
     RSVP_LABEL_REQUEST_GMPLS = 4,
@@ -90,16 +90,16 @@ enum : uint8_t { // C-Types; those of sessions and senders stand in rsvp_type_ke
     RSVP_HELLO_ACK = 2,
     RSVP_MESSAGE_ID_ACK = 1,
     RSVP_MESSAGE_ID_NACK = 2,
-    RSVP_SECONDARY_ROUTE = 2,       // SERO and SRRO
+    RSVP_SECONDARY_ROUTE = 2, // SERO and SRRO
     RSVP_DETOUR_IPV4 = 7,
-    RSVP_ATTRIBUTE_AFFINITY = 1,    // SESSION_ATTRIBUTE with resource affinities
+    RSVP_ATTRIBUTE_AFFINITY = 1, // SESSION_ATTRIBUTE with resource affinities
     RSVP_ATTRIBUTE_PLAIN = 7,
     RSVP_NBR_INFO_CTYPE = 191,
     RSVP_DOWN_REASON_CTYPE = 197,
     RSVP_LSP_TYPE_CTYPE = 199,
-    RSVP_PRIVATE_LSP_TYPE = 253,    // class 255: LSP type, compatible form
+    RSVP_PRIVATE_LSP_TYPE = 253,     // class 255: LSP type, compatible form
     RSVP_PRIVATE_TRAFFIC_OPER = 254, // class 255: P2MP traffic operation
-    RSVP_PRIVATE_ORLU = 255,        // class 255: ORLU ability in a Path, diagnose information in a PathTear
+    RSVP_PRIVATE_ORLU = 255,         // class 255: ORLU ability in a Path, diagnose information in a PathTear
 };
 
 enum : uint8_t { // types of route subobjects; in an explicit route 0x80 is added for a loose hop
@@ -110,59 +110,6 @@ enum : uint8_t { // types of route subobjects; in an explicit route 0x80 is adde
     RSVP_SUBOBJ_LOOSE = 0x80,
 };
 
-// Which objects a record holds: one bit each. The word's index stands in the top byte of an object's identifier, the bit
-// in the other three.
-struct RSVP_OBJ_MASK_S {
-    uint32_t words[4];
-};
-enum : uint32_t {
-    RSVP_HAS_SESSION = 0x1,
-    RSVP_HAS_HOP = 0x2,
-    RSVP_HAS_INTEGRITY = 0x4,
-    RSVP_HAS_TIME_VALUES = 0x8,
-    RSVP_HAS_ERROR_SPEC = 0x10,
-    RSVP_HAS_RESV_CONFIRM = 0x40,
-    RSVP_HAS_STYLE = 0x80,
-    RSVP_HAS_FLOWSPEC = 0x100,
-    RSVP_HAS_FILTER_SPEC = 0x200,
-    RSVP_HAS_SENDER_TEMPLATE = 0x400,
-    RSVP_HAS_SENDER_TSPEC = 0x800,
-    RSVP_HAS_ADSPEC = 0x1000,
-    RSVP_HAS_UNKNOWN = 0x2000, // unknown objects kept for forwarding
-    RSVP_HAS_LABEL_REQUEST = 0x4000,
-    RSVP_HAS_SESSION_ATTRIBUTE = 0x8000,
-    RSVP_HAS_FAST_REROUTE = 0x10000,
-    RSVP_HAS_ERO = 0x20000,
-    RSVP_HAS_RRO = 0x40000,
-    RSVP_HAS_LABEL = 0x80000,
-    RSVP_HAS_CLASSTYPE = 0x100000, // CLASSTYPE or extended class type
-    RSVP_HAS_HELLO = 0x200000,
-    RSVP_HAS_RESTART_CAP = 0x400000,
-    RSVP_HAS_CAPABILITY = 0x800000,
-    RSVP_HAS_RECOVERY_LABEL = 0x1000001,
-    RSVP_HAS_S2L_SUB_LSP = 0x1000010,
-    RSVP_HAS_MESSAGE_ID = 0x1000020,
-    RSVP_HAS_MESSAGE_ID_ACK = 0x1000040,
-    RSVP_HAS_MESSAGE_ID_NACK = 0x1000080,
-    RSVP_HAS_MESSAGE_ID_LIST = 0x1000100,
-    RSVP_HAS_DETOUR = 0x1000200,
-    RSVP_HAS_POLICY_DATA = 0x1000400,
-    RSVP_HAS_PROTECTION = 0x1000800,
-    RSVP_HAS_UPSTREAM_LABEL = 0x1001000,
-    RSVP_HAS_NOTIFY_REQUEST = 0x1002000,
-    RSVP_HAS_ADMIN_STATUS = 0x1004000,
-    RSVP_HAS_CHALLENGE = 0x1008000,
-    RSVP_HAS_DIFFSERV = 0x1010000,
-    RSVP_HAS_LSP_TYPE = 0x1020000, // either form
-    RSVP_HAS_DOWN_REASON = 0x1040000,
-    RSVP_HAS_LABEL_SET = 0x1080000,
-    RSVP_HAS_PATH_CHECK = 0x1100000,
-    RSVP_HAS_LSP_ATTRIBUTES = 0x1200000,
-    RSVP_HAS_XRO = 0x1400000,
-    RSVP_HAS_ORLU = 0x1800000, // ORLU ability of a Path, diagnose information of a PathTear
-    RSVP_HAS_TRAFFIC_OPER = 0x2000001,
-    RSVP_HAS_NBR_INFO = 0x2000004,
-};
 enum : uint32_t { // combinations of the first word that messages need
     RSVP_PATH_MANDATORY = RSVP_HAS_SESSION | RSVP_HAS_HOP | RSVP_HAS_TIME_VALUES | RSVP_HAS_SENDER_TEMPLATE |
                           RSVP_HAS_SENDER_TSPEC | RSVP_HAS_LABEL_REQUEST,
@@ -170,27 +117,14 @@ enum : uint32_t { // combinations of the first word that messages need
         RSVP_HAS_SESSION | RSVP_HAS_HOP | RSVP_HAS_ERROR_SPEC | RSVP_HAS_STYLE | RSVP_HAS_FILTER_SPEC,
 };
 
-constexpr bool RSVP_HasObject(const RSVP_OBJ_MASK_S &mask, uint32_t object)
-{
-    return (mask.words[object >> 24 & 3] & object & 0xFFFFFF) != 0;
-}
-constexpr void RSVP_MarkObject(RSVP_OBJ_MASK_S &mask, uint32_t object)
-{
-    mask.words[object >> 24 & 3] |= object & 0xFFFFFF;
-}
-constexpr void RSVP_UnmarkObject(RSVP_OBJ_MASK_S &mask, uint32_t object)
-{
-    mask.words[object >> 24 & 3] &= ~(object & 0xFFFFFF);
-}
-
-// The same for whatever holds such a set as 'mask': a decoded message, a decode context, a filter-spec node.
+// For whatever keeps its set of objects as 'mask': a decoded message, a decode context, a filter-spec node.
 bool RSVP_IsPresent(const auto *holder, uint32_t object)
 {
     return RSVP_HasObject(holder->mask, object);
 }
 void RSVP_MarkPresent(auto *holder, uint32_t object)
 {
-    RSVP_MarkObject(holder->mask, object);
+    RSVP_SetObject(holder->mask, object);
 }
 
 // The first four bytes of every object.

@@ -1,5 +1,5 @@
-// Typed access to the platform's single-linked lists, in the same form as rsvp_list.h. The element begins with its link,
-// so a zeroed list is ready for use, and a list moves by assignment: clear the one it came from.
+// Typed access to the platform's single-linked lists, in the same form as rsvp_list.h. The element begins with its
+// link, so a zeroed list is ready for use, and a list moves by assignment: clear the one it came from.
 #pragma once
 #include "platform/list.h"
 

@@ -292,3 +292,44 @@ struct RSVP_DOWN_REASON_S {
     uint32_t code;      // 0x05000000 with the unified error identifier in bytes 2 and 0; 0 while none
     uint32_t lastError; // this instance's own number
 };
+
+struct RSVP_ERROR_SPEC_S {
+    uint32_t node; // that found the error
+    uint8_t flags; // 0x04: the path state has been removed
+    uint8_t code;
+    uint16_t value;
+};
+
+struct RSVP_MESSAGE_ID_S {
+    uint8_t flags;  // 0x01: an acknowledgement is wanted
+    uint32_t epoch; // 24 bits
+    uint32_t id;
+};
+
+struct RSVP_LABEL_S {
+    uint8_t cType; // 1 with 20 bits, 2 generalized
+    uint32_t label;
+};
+
+struct RSVP_PATH_CHECK_S { // BFD discriminators and type
+    uint32_t left;
+    uint32_t right;
+    uint8_t type;
+};
+
+// CHALLENGE of the integrity handshake.
+struct RSVP_CHALLENGE_S {
+    uint8_t keyId[6];
+    uint8_t cookie[8];
+    uint16_t reserved;
+};
+
+// INTEGRITY with its digest.
+struct RSVP_INTEGRITY_S {
+    uint8_t flags; // 0x80: this side answers challenges
+    uint8_t reserved;
+    uint8_t keyId[6];
+    uint8_t sequence[8];  // 64 bits, most significant byte first
+    uint8_t digest[64];   // the rest behind the digest is zero
+    uint8_t digestLength; // 1 to 64
+};

@@ -1,0 +1,92 @@
+// What passes between the neighbour side and the core, which may live in different instances: a head that names the LSP
+// and the hop, and one encoded RSVP message. The same fields are read differently in the two directions, so use the
+// accessors below for the interface indexes.
+#pragma once
+#include "include/rsvp_type_key.h"
+
+enum : uint16_t { // trans types; 1 to 7 are the RSVP message types
+    RSVP_TRANS_PATH = 1,
+    RSVP_TRANS_RESV = 2,
+    RSVP_TRANS_PATHERR = 3,
+    RSVP_TRANS_RESVERR = 4,
+    RSVP_TRANS_PATHTEAR = 5,
+    RSVP_TRANS_RESVTEAR = 6,
+    RSVP_TRANS_RESVCONF = 7,
+    RSVP_TRANS_RECOVERY_PATH = 16,
+    RSVP_TRANS_MARKED_PATH = 17, // a Path that marks its send cache
+    RSVP_TRANS_PATH_CACHE = 19,  // changes the path send cache
+    RSVP_TRANS_RESV_CACHE = 20,  // changes the resv send cache
+    // The following exist only as arguments of the template builder; the record carries the plain type.
+    RSVP_TRANS_DETOUR_RESV = 21,
+    RSVP_TRANS_DETOUR_RESVTEAR = 22,
+    RSVP_TRANS_DETOUR_PATH = 23,
+    RSVP_TRANS_DETOUR_PATHTEAR = 24,
+    RSVP_TRANS_DETOUR_PATHERR = 25,
+    RSVP_TRANS_DETOUR_RESVERR = 26,
+    RSVP_TRANS_TYPES = 27,
+};
+inline constexpr uint32_t RSVP_TRANS_HAS_FRR_TUNNEL = 0x80;
+
+// "To neighbour" is what the core builds, "to core" what the neighbour side builds.
+struct RSVP_DI_TRANS_MSG_S {
+    uint32_t ifIndex; // to neighbour: by which the message leaves; to core: kept, all ones unless set
+    uint32_t corePid; // the core instance that built the message, or that must process it
+    uint32_t
+        otherIfIndex;   // to neighbour: on the other side of the LSP, all ones for one neighbour node; to core: arrival
+    uint32_t hopAddr;   // of the neighbour to which the message goes, or from which it came
+    uint32_t localAddr; // towards that neighbour; 0: GMPLS, or to be taken from the interface
+    RSVP_S2L_LEAF_KEY_S key; // sender and sub-group are those of the message's direction
+    uint32_t subGroupOrigId; // to neighbour: of the path state block's own key
+    uint16_t reserved;
+    uint16_t subGroupId;         // to neighbour: of the path state block's own key
+    uint32_t resvSubGroupId;     // to neighbour
+    uint32_t resvSubGroupOrigId; // to neighbour: the core instance that built the message
+    uint16_t transType;
+    uint16_t packetLength;
+    uint32_t unused;
+    uint8_t *packet;       // not owned: in the encoding buffer, the receive cache or the received message
+    uint32_t leafCount;    // to neighbour: entries of the instance's leaf list, for a Path and its cache changes
+    uint32_t frrTunnelId;  // to neighbour: valid with RSVP_TRANS_HAS_FRR_TUNNEL
+    uint32_t flags;        // to neighbour
+    uint32_t cacheCounter; // to core: comes back in the answer, so that it finds its cache
+    uint8_t isSamePath;    // to core: 1 for an unchanged Path that is passed once more
+    uint8_t carried;       // 0; handed on between instances as it is
+    uint16_t reserved2;
+};
+
+inline uint32_t RSVP_TransLeavingIf(const RSVP_DI_TRANS_MSG_S *toNeighbour)
+{
+    return toNeighbour->ifIndex;
+}
+inline uint32_t RSVP_TransArrivalIf(const RSVP_DI_TRANS_MSG_S *toCore)
+{
+    return toCore->otherIfIndex;
+}
+
+// The 100 bytes of the head. The place of the packet is left 0: between instances the packet travels behind the head.
+void RSVP_WireTransHead(auto &io, auto &trans)
+{
+    uint32_t packetPlace = 0;
+    WIRE_U32(trans.ifIndex);
+    WIRE_U32(trans.corePid);
+    WIRE_U32(trans.otherIfIndex);
+    WIRE_U32(trans.hopAddr);
+    WIRE_U32(trans.localAddr);
+    RSVP_WireLeafKey(io, trans.key);
+    WIRE_U32(trans.subGroupOrigId);
+    WIRE_U16(trans.reserved);
+    WIRE_U16(trans.subGroupId);
+    WIRE_U32(trans.resvSubGroupId);
+    WIRE_U32(trans.resvSubGroupOrigId);
+    WIRE_U16(trans.transType);
+    WIRE_U16(trans.packetLength);
+    WIRE_U32(trans.unused);
+    WIRE_U32(packetPlace);
+    WIRE_U32(trans.leafCount);
+    WIRE_U32(trans.frrTunnelId);
+    WIRE_U32(trans.flags);
+    WIRE_U32(trans.cacheCounter);
+    WIRE_U8(trans.isSamePath);
+    WIRE_U8(trans.carried);
+    WIRE_U16(trans.reserved2);
+}
