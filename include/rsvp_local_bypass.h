@@ -5,10 +5,8 @@
 #include "include/rsvp_type_key.h"
 #include "platform/timer.h"
 
-struct RSVP_BYPASS_KEY_S;
-
 struct RSVP_LOCAL_BYPASS_S {
-    RSVP_TREE_S<RSVP_BYPASS_TUNNEL_S, RSVP_BYPASS_KEY_S> bypassTree;
+    RSVP_TREE_S<RSVP_BYPASS_TUNNEL_S, RSVP_SESSION_KEY_S> bypassTree;
     RSVP_TREE_S<RSVP_PROT_IF_INFO_S, uint32_t> protIfTree;
     RSVP_TREE_S<RSVP_PROT_IF_INFO_S, uint32_t> protIfQueues[2];            // protected interfaces with work
     RSVP_TREE_S<RSVP_BYPASS_TUNNEL_S, RSVP_SESSION_KEY_S> bypassQueues[3]; // bypass tunnels with work
