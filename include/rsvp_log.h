@@ -17,16 +17,16 @@ enum : uint32_t {
     RSVP_DBG_RESVTEAR = 0x1000,
     RSVP_DBG_RESV = 0x800,
     RSVP_DBG_RESVERR = 0x400,
-    RSVP_DBG_CAPTURE = 0x200,  // packet capture, diagnosis exchange, health of the data
-    RSVP_DBG_PATHTEAR = 0x100, // and the deletion of LSPs
-    RSVP_DBG_PATHERR = 0x80,   // and decode errors
-    RSVP_DBG_PATH = 0x40,      // and route queries
-    RSVP_DBG_PACKET = 0x20,    // packets printed object by object
-    RSVP_DBG_HEX = 0x10,       // packets printed as bytes
+    RSVP_DBG_PKTCAP = 0x200,     // packet capture, diagnosis exchange, health of the data
+    RSVP_DBG_PATHTEAR = 0x100,   // and the deletion of LSPs
+    RSVP_DBG_PATHERR = 0x80,     // and decode errors
+    RSVP_DBG_PATH = 0x40,        // and route queries
+    RSVP_DBG_PKT_VERBOSE = 0x20, // packets printed object by object
+    RSVP_DBG_PKT_HEX = 0x10,     // packets printed as bytes
     RSVP_DBG_GR = 0x8,
     RSVP_DBG_SREFRESH = 0x4, // and reliable delivery; filtered by neighbour
     RSVP_DBG_AUTH = 0x2,     // filtered by neighbour
-    RSVP_DBG_CODING = 0x1,   // objects while they are encoded and decoded
+    RSVP_DBG_OBJECT = 0x1,   // objects while they are encoded and decoded
 };
 
 // Each file that logs has one: static constexpr RSVP_SOURCE_S kSource{1006, "rsvp_bas_data_lsp"};
