@@ -176,7 +176,7 @@ void RSVP_DbgGetConditionStr(uint32_t mask, RSVP_LOCAL_DATA_S *local)
     };
     if ((mask & RSVP_DBG_ALL) != 0 && (mask & RSVP_DBG_BY_NBR) != 0)
         return add("nbrAddr", RSVP_DBGCTX_NBR, context.nbrAddr);
-    uint32_t known = (mask & RSVP_DBG_ALL) != 0 ? RSVP_DBGCTX_ALL : 0; // other masks name no message
+    uint32_t known = (mask & RSVP_DBG_ALL) != 0 ? uint32_t{RSVP_DBGCTX_ALL} : 0; // other masks name no message
     add("ingr", RSVP_DBGCTX_INGRESS & known, context.ingress);
     add("&egr", RSVP_DBGCTX_EGRESS & known, context.egress);
     add("&sess", RSVP_DBGCTX_SESSION & known, context.sessionId);
