@@ -1,5 +1,5 @@
 // The log macro, the debug categories, and the ways in which an operation refuses.
-// RSVP_WriteLog and RSVP_MaskSecrets stand in scheduler/rsvp_bas_dbg.cpp.
+// RSVP_WriteLog stands in scheduler/rsvp_bas_dbg.cpp, RSVP_MaskSecrets in basic/codec/rsvp_bas_decode_walk.cpp.
 #pragma once
 #include <cstddef>
 
@@ -57,6 +57,7 @@ extern uint32_t g_rsvpLogEnable; // the file log, for all instances of the proce
 #define RSVP_KEY_FMT "[EgressAddr=0x%x, TunnleId=%u, TunnelExtId=0x%x, lspid:%u]"
 #define RSVP_KEY_ARGS(key) (key)->destination, (key)->tunnelId, (key)->tunnelExtId, (key)->lspId
 
-// Overwrites every digest and password in a copy of an RSVP packet that is about to be shown or stored, wherever their
-// objects stand. 'packet' begins with the common header. Used by every dump of packet bytes.
+// Overwrites every digest and password with asterisks in a copy of an RSVP packet that is about to be shown or stored,
+// wherever their objects stand. 'packet' begins with the common header and may be cut short. Used by every dump of
+// packet bytes.
 void RSVP_MaskSecrets(uint8_t *packet, size_t length);

@@ -1,4 +1,4 @@
-// One RSVP packet, received or to be sent, and the packet that is being processed now.
+// One RSVP packet, received or to be sent.
 #pragma once
 #include "include/rsvp_type_key.h"
 #include "include/rsvp_type_object.h"
@@ -35,15 +35,4 @@ struct RSVP_PKT_INFO_S {
     uint32_t uiBlackhole; // sent: 1 marks the buffer as a blackhole packet
     uint32_t uiBadPkt;    // received: 1 when the neighbour side refused it
     uint8_t ucCapture;    // sent: 1 marks the buffer for packet capture
-};
-
-// The received packet that is being processed, so that every decoder can report it. Zero between packets.
-struct RSVP_RECV_PKT_S {
-    uint32_t dstAddr;
-    uint32_t srcAddr;
-    uint32_t length;       // with the IP header
-    const uint8_t *packet; // not owned; begins with the IP header
-    uint8_t msgType;
-    uint32_t hopAddr; // written by the RSVP_HOP decoder
-    uint32_t inIfIndex;
 };

@@ -1,0 +1,78 @@
+#include "basic/codec/rsvp_bas_decode_walk.h"
+
+#include <algorithm>
+
+static constexpr RSVP_SOURCE_S kSource{1009, "rsvp_bas_decode"};
+
+void RSVP_TraceNullObject(RSVP_OBJ_HEAD_S head, const char *msgName, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_TRACE(RSVP_DBG_CODING, "Null object header(class-num = %u c-type = %u) was received in %s msg.", head.classNum,
+               head.cType, msgName);
+}
+
+bool RSVP_OpenMessage(const uint8_t *packet, uint32_t length, RSVP_READER_S *objects)
+{
+    static constexpr uint32_t kLeastIpHeader = 20;
+    static constexpr uint32_t kCommonHeader = 8;
+    *objects = {};
+    if (length < kLeastIpHeader + kCommonHeader)
+        return false;
+    uint32_t ipHeader = (packet[0] & 0x0Fu) * 4;
+    if (ipHeader < kLeastIpHeader || ipHeader + kCommonHeader > length)
+        return false;
+    *objects = {packet + ipHeader + kCommonHeader, packet + length, true};
+    return true;
+}
+
+uint32_t RSVP_Refuse(RSVP_REFUSAL_S refusal, RSVP_OBJ_HEAD_S head, RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local)
+{
+    if (refusal.errPkt != RSVP_ERRPKT_NONE)
+        RSVP_RecordRcvPacket(refusal.errPkt, local);
+    if (refusal.code != 0)
+        RSVP_AnswerObject(refusal.code, refusal.value, head, ctx, local);
+    return RSVP_ERR;
+}
+
+void RSVP_RecordRcvPacket(uint8_t errPkt, RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_RCV_PACKET_S &rcv = local->codec.rcvPacket;
+    RSVP_RecordErrorPacket(rcv.msgType, errPkt, rcv.source, rcv.dest, rcv.packet, rcv.length, local);
+}
+
+void RSVP_AnswerObject(uint8_t code, uint16_t value, RSVP_OBJ_HEAD_S head, RSVP_DECODE_CTX_S *ctx,
+                       RSVP_LOCAL_DATA_S *local)
+{
+    ctx->isAnswered = 1;
+    ctx->errorCode = code;
+    ctx->errorValue = value == RSVP_VALUE_IS_OBJECT ? static_cast<uint16_t>(head.classNum << 8 | head.cType) : value;
+    RSVP_TRACE(RSVP_DBG_PATHERR, "Decode ERR! ERR_CODE = %d, ERR_CLASS_NUM = %d, ERR_CTYPE = %d \r\n", code,
+               head.classNum, head.cType);
+}
+
+static void Mask(uint8_t *from, const uint8_t *end)
+{
+    if (from < end)
+        std::fill(from, from + (end - from), static_cast<uint8_t>('*'));
+}
+
+void RSVP_MaskSecrets(uint8_t *packet, size_t length)
+{
+    static constexpr size_t kCommonHeader = 8;
+    static constexpr size_t kBeforeDigest = 20;   // of an INTEGRITY: head, flags, key identifier, sequence number
+    static constexpr size_t kBeforePassword = 12; // of a POLICY_DATA: head and policy element head
+    if (!packet || length <= kCommonHeader)
+        return;
+
+    RSVP_READER_S in{packet + kCommonHeader, packet + length, true};
+    RSVP_OBJECT_S object{};
+    RSVP_STEP step = RSVP_STEP_PART;
+    while (step == RSVP_STEP_PART && (step = RSVP_NextObject(in, object)) != RSVP_STEP_END) {
+        // An object whose length cannot be may reach to the end, be it forged or cut short.
+        uint8_t *start = packet + (object.body - packet) - sizeof(RSVP_OBJ_HEAD_S);
+        const uint8_t *end = step == RSVP_STEP_PART ? in.next : in.end;
+        if (object.head.classNum == RSVP_CLASS_INTEGRITY)
+            Mask(start + kBeforeDigest, end);
+        else if (object.head.classNum == RSVP_CLASS_POLICY_DATA)
+            Mask(start + kBeforePassword, end);
+    }
+}

@@ -1,0 +1,170 @@
+// What every message decoder stands on: the walk over the objects of a message by a table, and the way in which an
+// object is refused.
+//
+// A table says what one message does with each class of object. Of several rows for one class the first that fits the
+// object counts; an object without a row goes to the table's handler of unknown classes.
+//
+//   using PathHandler = uint32_t(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_COMM_MSG_S *msg, ...);
+//   static constexpr RSVP_OBJ_ROW_S<PathHandler> kPathRows[] = {
+//       // class                C-Type  least  rule             marks               handler
+//       {RSVP_CLASS_SESSION,    0,      0,     RSVP_EACH,       0,                  RSVP_ProcSessionClass},
+//       {RSVP_CLASS_ERO,        0,      0,     RSVP_FIRST_ONLY, 0,                  RSVP_ProcERClass},
+//       {RSVP_CLASS_XRO,        1,      0,     RSVP_FIRST_ONLY, 0,                  RSVP_ProcXROClass},
+//       {RSVP_CLASS_INTEGRITY,  0,      0,     RSVP_EACH,       RSVP_HAS_INTEGRITY, nullptr},
+//   };
+//   static constexpr auto kPathTable = RSVP_BuildObjTable(kPathRows, "path", RSVP_ProcUnknownClass);
+//
+//   RSVP_WALK_S walk = RSVP_WalkObjects(objects, kPathTable, ctx, local, [&](auto *handler, RSVP_OBJECT_S object) {
+//       return handler(object.body, object.head, msg, ctx, local);
+//   });
+#pragma once
+#include <array>
+
+#include "basic/maintain/rsvp_bas_maintain_errpkt.h"
+#include "include/rsvp_log.h"
+#include "include/rsvp_object.h"
+#include "include/rsvp_result.h"
+#include "include/rsvp_type_msg.h"
+
+enum RSVP_OBJ_RULE : uint8_t {
+    RSVP_EACH,       // every object of the class
+    RSVP_FIRST_ONLY, // later ones are passed over without a word
+    RSVP_LAST,       // the walk ends behind this object
+};
+template <class Handler> struct RSVP_OBJ_ROW_S {
+    uint8_t classNum;
+    uint8_t cType;        // the row is for this C-Type alone; 0: for any
+    uint16_t leastLength; // the row is for objects of at least this length, head included; 0: for any
+    RSVP_OBJ_RULE rule;
+    uint32_t marks;   // RSVP_HAS_ of an object whose presence is all that counts; 0: the handler marks what it stores
+    Handler *handler; // null: passed over
+};
+template <class Handler> struct RSVP_OBJ_TABLE_S {
+    const RSVP_OBJ_ROW_S<Handler> *rows;
+    uint32_t count;
+    const char *msgName;           // for the trace of empty objects
+    Handler *unknown;              // null: unknown classes are passed over
+    bool endsAtFailure;            // else the other objects are still decoded
+    std::array<uint8_t, 256> next; // by class: its first row, or 'count'
+};
+
+template <class Handler, size_t Rows>
+consteval RSVP_OBJ_TABLE_S<Handler> RSVP_BuildObjTable(const RSVP_OBJ_ROW_S<Handler> (&rows)[Rows], const char *msgName,
+                                                       std::type_identity_t<Handler> *unknown,
+                                                       bool endsAtFailure = false)
+{
+    static_assert(Rows < 256);
+    RSVP_OBJ_TABLE_S<Handler> table{rows, Rows, msgName, unknown, endsAtFailure, {}};
+    table.next.fill(Rows);
+    for (size_t row = Rows; row-- > 0;)
+        table.next[rows[row].classNum] = static_cast<uint8_t>(row);
+    return table;
+}
+
+template <class Handler>
+const RSVP_OBJ_ROW_S<Handler> *RSVP_FindObjRow(const RSVP_OBJ_TABLE_S<Handler> &table, RSVP_OBJ_HEAD_S head)
+{
+    for (uint32_t at = table.next[head.classNum]; at < table.count; at++) {
+        const RSVP_OBJ_ROW_S<Handler> &row = table.rows[at];
+        if (row.classNum == head.classNum && (row.cType == 0 || row.cType == head.cType) &&
+            head.length >= row.leastLength)
+            return &row;
+    }
+    return nullptr;
+}
+
+enum RSVP_WALK_END : uint8_t {
+    RSVP_WALK_DONE,       // at most three bytes are left
+    RSVP_WALK_BAD_HEAD,   // the length of an object cannot be; nothing is recorded yet
+    RSVP_WALK_AT_LAST,    // behind an object of the rule RSVP_LAST
+    RSVP_WALK_AT_FAILURE, // only when the table says so
+};
+struct RSVP_WALK_S {
+    RSVP_WALK_END end;
+    uint32_t result;      // of the last handler that failed; RSVP_OK when none did
+    RSVP_OBJECT_S object; // the last one read, also a refused head
+    RSVP_READER_S rest;   // behind it
+};
+
+void RSVP_TraceNullObject(RSVP_OBJ_HEAD_S head, const char *msgName, RSVP_LOCAL_DATA_S *local);
+
+// Hands every object to 'call' together with the handler of its row.
+template <class Handler, class Call>
+RSVP_WALK_S RSVP_WalkObjects(RSVP_READER_S objects, const RSVP_OBJ_TABLE_S<Handler> &table, RSVP_DECODE_CTX_S *ctx,
+                             RSVP_LOCAL_DATA_S *local, Call call)
+{
+    RSVP_WALK_S walk{RSVP_WALK_DONE, RSVP_OK, {}, objects};
+    std::array<bool, 256> isSeen{};
+    RSVP_STEP step = RSVP_STEP_END;
+    while ((step = RSVP_NextObject(walk.rest, walk.object)) == RSVP_STEP_PART) {
+        RSVP_OBJ_HEAD_S head = walk.object.head;
+        if (head.length == sizeof(RSVP_OBJ_HEAD_S)) {
+            RSVP_TraceNullObject(head, table.msgName, local);
+            continue;
+        }
+        const RSVP_OBJ_ROW_S<Handler> *row = RSVP_FindObjRow(table, head);
+        if (row && row->rule == RSVP_FIRST_ONLY && isSeen[head.classNum])
+            continue;
+        isSeen[head.classNum] = true;
+        if (row && row->marks != 0)
+            RSVP_MarkPresent(ctx, row->marks);
+
+        Handler *handler = row ? row->handler : table.unknown;
+        uint32_t result = handler ? call(handler, walk.object) : RSVP_OK;
+        if (result != RSVP_OK)
+            walk.result = result;
+        if (result != RSVP_OK && table.endsAtFailure) {
+            walk.end = RSVP_WALK_AT_FAILURE;
+            return walk;
+        }
+        if (row && row->rule == RSVP_LAST) {
+            walk.end = RSVP_WALK_AT_LAST;
+            return walk;
+        }
+    }
+    if (step == RSVP_STEP_BAD)
+        walk.end = RSVP_WALK_BAD_HEAD;
+    return walk;
+}
+
+// The objects of a received message: behind its IP header and the common header. False, and no objects, when these do
+// not fit the packet.
+bool RSVP_OpenMessage(const uint8_t *packet, uint32_t length, RSVP_READER_S *objects);
+
+// What a refusal leaves behind besides its log line: a record of the packet, and an answer to its sender.
+struct RSVP_REFUSAL_S {
+    uint8_t errPkt; // RSVP_ERRPKT_
+    uint8_t code;   // RSVP error code of the answer; 0: none
+    uint16_t value; // RSVP error value; all ones: class and C-Type of the object
+};
+inline constexpr uint16_t RSVP_VALUE_IS_OBJECT = 0xFFFF;
+
+enum : uint8_t { // RSVP error codes that decoders answer with
+    RSVP_ERR_UNKNOWN_CLASS = 13,
+    RSVP_ERR_UNKNOWN_CTYPE = 14,
+    RSVP_ERR_TRAFFIC_CONTROL = 21,
+    RSVP_ERR_SYSTEM = 23,
+    RSVP_ERR_ROUTING = 24,
+    RSVP_ERR_DSTE = 28,
+};
+
+inline constexpr RSVP_REFUSAL_S RSVP_DROP{RSVP_ERRPKT_NONE, 0, 0};
+inline constexpr RSVP_REFUSAL_S RSVP_BAD_LENGTH{RSVP_ERRPKT_LENGTH, 0, 0};
+inline constexpr RSVP_REFUSAL_S RSVP_BAD_ADDRESS{RSVP_ERRPKT_ADDRESS, 0, 0};
+inline constexpr RSVP_REFUSAL_S RSVP_BAD_CTYPE{RSVP_ERRPKT_CTYPE, 0, 0};
+inline constexpr RSVP_REFUSAL_S RSVP_UNKNOWN_CTYPE{RSVP_ERRPKT_CTYPE, RSVP_ERR_UNKNOWN_CTYPE, RSVP_VALUE_IS_OBJECT};
+inline constexpr RSVP_REFUSAL_S RSVP_UNKNOWN_CLASS{RSVP_ERRPKT_OBJECT, RSVP_ERR_UNKNOWN_CLASS, RSVP_VALUE_IS_OBJECT};
+
+// Refuses an object: logs at its own line, records the packet and the answer that 'refusal' stands for, and gives
+// RSVP_ERR. Takes 'head', 'ctx', 'local' and 'kSource' from the scope. RSVP_Refuse does the same without a log line.
+#define RSVP_REFUSE(refusal, ...)                                                                                      \
+    ((((local)->frame.debugSwitch & RSVP_DBG_ERROR) != 0 || g_rsvpLogEnable != 0                                       \
+          ? RSVP_WriteLog(local, RSVP_DBG_ERROR, kSource, __func__, __LINE__, __VA_ARGS__)                             \
+          : void()),                                                                                                   \
+     RSVP_Refuse(refusal, head, ctx, local))
+uint32_t RSVP_Refuse(RSVP_REFUSAL_S refusal, RSVP_OBJ_HEAD_S head, RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
+
+// The two halves of it, for an object that is recorded or answered without being refused.
+void RSVP_RecordRcvPacket(uint8_t errPkt, RSVP_LOCAL_DATA_S *local);
+void RSVP_AnswerObject(uint8_t code, uint16_t value, RSVP_OBJ_HEAD_S head, RSVP_DECODE_CTX_S *ctx,
+                       RSVP_LOCAL_DATA_S *local);
