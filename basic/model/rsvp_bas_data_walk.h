@@ -1,0 +1,36 @@
+// Visiting the path state blocks of the instance in key order: session, LSP identifier, sub-LSP.
+#pragma once
+#include "include/rsvp_fwd.h"
+#include "include/rsvp_type_psb_walk.h"
+
+// The filter, level by level: 1 for a match.
+uint32_t RSVP_IsSessionMatchCondition(const RSVP_SESSIONENTRY_S *session, const RSVP_PSB_MATCH_COND_S *cond,
+                                      RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_IsLspNodeMatchCondition(const RSVP_LSP_NODE_S *lsp, const RSVP_PSB_MATCH_COND_S *cond,
+                                      RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_IsPsbMatchSession(const RSVP_PSB_S *psb, const RSVP_PSB_MATCH_COND_S *cond, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_IsPsbMatchCondition(RSVP_PSB_S *psb, const RSVP_PSB_MATCH_COND_S *cond, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_IsDetourLspMatchCondition(RSVP_PSB_S *psb, const RSVP_PSB_MATCH_COND_S *cond, RSVP_LOCAL_DATA_S *local);
+// 0 for a match.
+uint32_t RSVP_PsbNbrNodeMatchCliIfIndex(RSVP_PSB_S *psb, const RSVP_PSB_MATCH_COND_S *cond, RSVP_PSB_NBR_NODE_S *node,
+                                        RSVP_LOCAL_DATA_S *local);
+
+// The next matching block after this one. With the flag set the search begins with the first block of its LSP node, and
+// the flag is cleared.
+RSVP_PSB_S *RSVP_GetNextPsb(RSVP_PSB_S *psb, const RSVP_PSB_MATCH_COND_S *cond, uint32_t *isStartIncluded,
+                            RSVP_LOCAL_DATA_S *local);
+RSVP_PSB_S *RSVP_GetPrevPsb(RSVP_PSB_S *psb, const RSVP_PSB_MATCH_COND_S *cond, uint32_t *isStartIncluded,
+                            RSVP_LOCAL_DATA_S *local);                   // there is no way back: always null
+void RSVP_GetGlobalFirstPsb(RSVP_PSB_S **out, RSVP_LOCAL_DATA_S *local); // untouched when there is none
+// The block at the key or the next one in the instance. The key is cleared when something of it had gone.
+RSVP_PSB_S *RSVP_GetFirstPsbByStartKey(RSVP_S2L_LEAF_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+
+uint32_t RSVP_CreatePsbIterator(RSVP_PSB_ITERATOR_S *iter, RSVP_PSB_S *start, const RSVP_PSB_MATCH_COND_S *cond,
+                                RSVP_LOCAL_DATA_S *local);
+RSVP_PSB_S *RSVP_PsbIter_Next(RSVP_PSB_ITERATOR_S *iter, RSVP_LOCAL_DATA_S *local);
+RSVP_PSB_S *RSVP_PsbIter_ForwardDel(RSVP_PSB_ITERATOR_S *iter, RSVP_LOCAL_DATA_S *local);
+
+// Calls 'visit' for every block, in slices, with a copy of the argument. RSVP_EXISTS when such a visit is under way:
+// the new one is not queued, repeat it.
+uint32_t RSVP_StartVisitAllPsb(RSVP_PSB_VISIT visit, const void *arg, uint32_t argLength, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_BkgdVisitAllPsb(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
