@@ -57,6 +57,7 @@ class Component
     bool IsAlive() const { return isAlive; }
     uint32_t Pid() const { return setup.pid; }
     uint32_t Cid() const { return setup.cid; }
+    uint32_t Location() const { return setup.location; }
     Router &Home() const { return router; }
     RSVP_LOCAL_DATA_S *Local() const { return local; }
 
@@ -75,28 +76,38 @@ class Component
     std::vector<std::string> MemoryBlocks() const; // "file:line, size bytes" of all that is still allocated
 
     // What ZIB_Assert recorded: "file:line text". Tests that expect some clear them.
+    // A component that leaves memory behind when it ends gets one for each of the first blocks.
     const std::vector<std::string> &Assertions() const { return assertions; }
     void ClearAssertions() { assertions.clear(); }
 
+    // For the operations of platform/host.h.
+    void Report(const std::string &assertion);
+    uint32_t Accept(uint8_t *msg, uint32_t dest); // queues it, or frees it and tells why
+    RSVP_LOCAL_DATA_S *CreateLocal(uint32_t size);
+
   private:
     friend class Loop;
-    friend class ComponentHost; // the operations of platform/host.h
-    struct Refused {            // who waits for the end of congestion
+    struct Refused { // who waits for the end of congestion
         uint32_t senderCid;
         uint32_t dest; // as the sender had addressed it: PID or CID
+        bool operator==(const Refused &) const = default;
     };
 
+    static void Drop(uint8_t *msg); // one that was queued
     void Start();
     void End();
-    void Deliver(uint8_t *msg);
+    void EndWithReport();
+    void Enqueue(uint8_t *msg);
+    void Run(const std::function<void()> &dispatch);
+    void Deliver(uint8_t *msg, bool isKept);
     void ReleaseSenders();
 
     Router &router;
     Setup setup;
     RSVP_LOCAL_DATA_S *local = nullptr;
     bool isAlive = false;
-    bool isRunning = false; // inside its own dispatch
-    bool isKilled = false;  // goes as soon as that returns
+    bool isRunning = false;                  // inside its own dispatch
+    void (Component::*whenBack)() = nullptr; // an end that was asked for meanwhile
     std::map<uint32_t, uint32_t> env;
     uint32_t messageLimit = kNoLimit;
     uint32_t waiting = 0;

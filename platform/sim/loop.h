@@ -18,6 +18,8 @@ class Loop
 {
   public:
     using Time = std::chrono::microseconds;
+    static constexpr Time kFirstUptime = std::chrono::seconds(1000);     // never 0, which means "none" in many records
+    static constexpr Time kFirstDate = std::chrono::seconds(1704067200); // 2024-01-01 00:00 UTC
 
     // Also installs an empty registry of identifiers, so that each test starts anew. The newest loop is the active one.
     explicit Loop(Clock clock = Clock::Simulated, uint64_t seed = 1);
@@ -34,8 +36,8 @@ class Loop
     bool RunUntil(const std::function<bool()> &isReached, Time limit); // true as soon as it is reached
     const std::string &Livelock() const;                               // who sent last when a run was stopped, or empty
 
-    Time Now() const;        // uptime; begins at 1000 s, since many records use 0 for "none"
-    Time SinceEpoch() const; // since 1970, UTC; the simulated clock begins on 2024-01-01
+    Time Now() const;        // uptime
+    Time SinceEpoch() const; // since 1970, UTC
     bool IsSimulated() const;
     uint64_t Random(); // the same numbers for the same seed
 
@@ -65,7 +67,15 @@ class Loop
 
   private:
     friend class Component;
-    friend class ComponentHost;
     struct State;
+
+    static Component *SetCurrent(Component *component); // gives the one before
+    void Enqueue(Component &to, uint8_t *msg);
+    void Forget(const Component &component); // its messages, calls and wake-ups
+    static void RunAs(Component *owner, const std::function<void()> &run);
+    bool RunNext();
+    bool AdvanceTo(Time end);
+    void ReportLivelock();
+
     std::unique_ptr<State> state;
 };

@@ -9,7 +9,7 @@ enum class IdKind : uint32_t {
     Pid,           // Component: the copy that is master
     Router,        // Router, by its logical router number
     Database,      // configuration database
-    Location,      // Component, by the location index of its environment
+    Location,      // Router, by the location indexes of its components
     SocketService, // by PID and by the CIDs of its locations
     Socket,
     Pipe,
