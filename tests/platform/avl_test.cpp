@@ -32,7 +32,7 @@ TEST(Avl, DoesWhatAnOrderedMapDoes)
     AVL3_TREE tree{};
     std::map<uint32_t, Item *> model;
     std::vector<Item> items(500);
-    std::mt19937 random(1);
+    std::minstd_rand random(1);
     for (uint32_t i = 0; i < items.size(); i++)
         items[i] = {0, {}, i * 2};
 
@@ -53,7 +53,7 @@ TEST(Avl, DoesWhatAnOrderedMapDoes)
         }
         ASSERT_EQ(AVL3_IsLinked(&item.node), model.count(item.key) == 1);
 
-        uint32_t key = random() % 1001;
+        auto key = static_cast<uint32_t>(random() % 1001);
         ASSERT_EQ(QOD_AVL3_Find(&tree, &key, &kInfo), Expected(model, model.find(key)));
         ASSERT_EQ(AVL3_Find_Or_Find_Next(&tree, &key, 0, &kInfo), Expected(model, model.lower_bound(key)));
         ASSERT_EQ(AVL3_Find_Or_Find_Next(&tree, &key, 1, &kInfo), Expected(model, model.upper_bound(key)));

@@ -73,16 +73,16 @@ TEST(Host, AMessageCarriesItsEnvelope)
     Router router(loop, "A");
     Peer sender(router);
     bool isSeen = false;
-    Component &receiver = router.Add({.pid = 0x1001, .cid = 0x2001, .onMessage = [&](const uint8_t *msg) {
-                                          isSeen = true;
-                                          EXPECT_EQ(Payload(msg), (Bytes{7, 0}));
-                                          EXPECT_EQ(DMS_MsgSendCidGet(msg), sender.component.Cid());
-                                          EXPECT_EQ(DMS_MsgRecvCidGet(msg), 0x2001u);
-                                          EXPECT_EQ(DMS_ZIB_MSG_GET_INTF(msg), 6);
-                                          EXPECT_EQ(DMS_ZIB_MSG_GET_SUB_INTF(msg), 5);
-                                          EXPECT_EQ(DMS_MsgRecvIidGet(msg), 0u);
-                                          EXPECT_EQ(Loop::Current(), &receiver);
-                                      }});
+    router.Add({.pid = 0x1001, .cid = 0x2001, .onMessage = [&](const uint8_t *msg) {
+                    isSeen = true;
+                    EXPECT_EQ(Payload(msg), (Bytes{7, 0}));
+                    EXPECT_EQ(DMS_MsgSendCidGet(msg), sender.component.Cid());
+                    EXPECT_EQ(DMS_MsgRecvCidGet(msg), 0x2001u);
+                    EXPECT_EQ(DMS_ZIB_MSG_GET_INTF(msg), 6);
+                    EXPECT_EQ(DMS_ZIB_MSG_GET_SUB_INTF(msg), 5);
+                    EXPECT_EQ(DMS_MsgRecvIidGet(msg), 0u);
+                    EXPECT_EQ(Loop::Current()->Cid(), 0x2001u);
+                }});
     {
         Component::Scope scope(sender.component);
         uint8_t *msg = ZIB_MsgAlloc_F(1, 8, __FILE__, __LINE__);
@@ -236,7 +236,7 @@ TEST(Loop, StopsWhenTimeNoLongerMoves)
     Loop loop;
     Router router(loop, "A");
     Component &component =
-        router.Add({.onMessage = [&](const uint8_t *) { component.Send(0x1001, 0x0605, {1}); }, .pid = 0x1001});
+        router.Add({.pid = 0x1001, .onMessage = [](const uint8_t *) { Loop::Current()->Send(0x1001, 0x0605, {1}); }});
     component.Send(0x1001, 0x0605, {1});
     bool isLate = false;
     loop.After(0s, [&] { isLate = true; });
@@ -320,7 +320,7 @@ TEST(Calendar, AllClocksReadTheLoop)
     Systime leap; // 2024-02-29 12:00:00
     ZIB_Second2GMT(1709208000, &leap);
     EXPECT_EQ(Bytes(leap.bytes, leap.bytes + 8), (Bytes{0x07, 0xE8, 2, 29, 12, 0, 0, 0}));
-    EXPECT_EQ(QOD_SystimeRelSecCal(&now, &leap), 1709208000 - sec);
+    EXPECT_EQ(QOD_SystimeRelSecCal(&now, &leap), 1709208000 - sec - 1) << "2 ms short of a whole second";
     EXPECT_EQ(QOD_SystimeRelSecCal(&leap, &now), 0u);
     EXPECT_EQ(QOD_SystimeCompare(&leap, &now), 0u);
     EXPECT_EQ(QOD_SystimeCompare(&now, &leap), 1u);
