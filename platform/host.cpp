@@ -290,6 +290,8 @@ void Component::End()
         Registry::Remove(IdKind::Pid, setup.pid);
     std::free(local);
     local = nullptr;
+    if (router.onChange)
+        router.onChange();
 }
 
 uint32_t Component::Construct()
@@ -297,6 +299,8 @@ uint32_t Component::Construct()
     if (!isAlive) {
         ReleaseMemory(setup.cid);
         Start();
+        if (router.onChange)
+            router.onChange();
     }
     uint32_t result = 0;
     for (uint32_t phase = 0; phase < 3 && result == 0 && setup.entry.construct; phase++)
@@ -478,6 +482,8 @@ Router::~Router()
 Component &Router::Add(Component::Setup setup)
 {
     components.push_back(std::make_unique<Component>(*this, std::move(setup)));
+    if (onChange)
+        onChange();
     return *components.back();
 }
 

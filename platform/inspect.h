@@ -13,7 +13,8 @@ struct [[gnu::packed]] RSVP_INSPECT_PARAM_S {
     uint32_t fourth; // LSP identifier
     uint8_t reserved64[32];
     uint32_t output; // handle that every line call gets
-    uint8_t reserved100[156];
+    uint8_t isGiven; // 1 when the request has any parameter
+    uint8_t reserved101[155];
 };
 static_assert(sizeof(RSVP_INSPECT_PARAM_S) == 256);
 

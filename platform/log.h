@@ -22,7 +22,7 @@ struct LogValue {
     LogValue(const uint32_t *address) : number(address ? *address : 0), text(nullptr), kind(ADDRESS) {}
 };
 
-enum class LogKind : uint8_t { DEBUG, EVENT, DIAG, SYSTEM };
+enum class LogKind : uint8_t { DEBUG, EVENT, DIAG, SYSTEM, ALARM_RAISED, ALARM_CLEARED };
 
 struct LogSite {
     LogKind kind;

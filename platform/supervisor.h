@@ -8,6 +8,7 @@ enum : uint8_t { // byte 3 of an order
     HAF_PROMPT_PRIMARY = 9,
     HAF_STOP_PRIMARY = 10,
     HAF_NEW_BACKUP = 11,
+    HAF_BACKUP_READY = 12, // of the component itself
     HAF_BACKUP_GONE = 13,
     HAF_PARTNER_STATUS = 16,
     HAF_STOP_WORK = 22,

@@ -136,7 +136,8 @@ class Router
     uint32_t Number() const { return number; } // logical router and configuration database have this number
     const std::vector<std::unique_ptr<Component>> &Components() const { return components; }
 
-    std::string rootPath; // of the file log; empty: none is set
+    std::function<void()> onChange; // told after a copy has begun or ended; set by the supervisor
+    std::string rootPath;           // of the file log; empty: none is set
     uint32_t cpuPercent = 0;
     uint32_t memoryKilobytes = 16 << 20; // of each board
 

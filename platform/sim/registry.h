@@ -20,6 +20,13 @@ enum class IdKind : uint32_t {
     Log,
     Secrets,
     Maintenance,
+    ConfigRequest, // ConfigFramework: who waits for the answer
+    Selection,     // ConfigDb: an open cursor
+    Order,         // Supervisor: an order that may still be acknowledged
+    KeychainLib,   // what the libraries hand out as their handle
+    MetricsLib,
+    DebugLib,
+    SyncLib,
 };
 
 class Registry
@@ -47,3 +54,14 @@ class Registry
     std::unordered_map<uint64_t, void *> objects;
     std::unordered_map<IdKind, uint32_t> lastNumber;
 };
+
+// A library gives its number in place of a pointer, so that a handle that is used too late names nothing.
+inline void *HandleOf(uint32_t number)
+{
+    return reinterpret_cast<void *>(uintptr_t{number}); // NOLINT(performance-no-int-to-ptr)
+}
+inline uint32_t NumberOf(const void *handle)
+{
+    const auto number = reinterpret_cast<uintptr_t>(handle);
+    return number <= UINT32_MAX ? static_cast<uint32_t>(number) : 0;
+}
