@@ -6,7 +6,7 @@ static constexpr RSVP_SOURCE_S kSource{1009, "rsvp_bas_decode"};
 
 void RSVP_TraceNullObject(RSVP_OBJ_HEAD_S head, const char *msgName, RSVP_LOCAL_DATA_S *local)
 {
-    RSVP_TRACE(RSVP_DBG_CODING, "Null object header(class-num = %u c-type = %u) was received in %s msg.", head.classNum,
+    RSVP_TRACE(RSVP_DBG_OBJECT, "Null object header(class-num = %u c-type = %u) was received in %s msg.", head.classNum,
                head.cType, msgName);
 }
 
