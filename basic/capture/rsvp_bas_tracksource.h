@@ -1,0 +1,5 @@
+// Track source: peers that can trace labelled packets upstream.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+void RSVP_DestroyPktTrkSrcPeerTree(RSVP_LOCAL_DATA_S *local);

@@ -1,0 +1,7 @@
+// Events that would flood the log: counted, and reported once in a period.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+// A message from a peer component that nobody takes, or that is broken.
+void RSVP_EventLogRcvErrMsg(uint32_t code, uint32_t senderCid, RSVP_LOCAL_DATA_S *local);
+void RSVP_DestroyEvtLogTree(RSVP_LOCAL_DATA_S *local);

@@ -1,0 +1,5 @@
+// Health errors: faults of the whole instance, by kind.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+void RSVP_DestroyOrluHealthExceptionInfo(RSVP_LOCAL_DATA_S *local);

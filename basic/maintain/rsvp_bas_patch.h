@@ -1,0 +1,6 @@
+// Hooks that a hot patch replaces.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+uint32_t RSVP_PAT_WillBePatchedFuncWhenPatchDeactive(RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_PAT_WillBePatchedFuncWhenPatchActive(RSVP_LOCAL_DATA_S *local);

@@ -1,0 +1,5 @@
+// BFD sessions of neighbours.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+uint32_t RSVP_BFD_InitSessionFsm(RSVP_LOCAL_DATA_S *local);

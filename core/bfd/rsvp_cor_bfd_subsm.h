@@ -1,0 +1,5 @@
+// Subscriptions to the state of BFD sessions.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+uint32_t RSVP_BFD_InitStateSubsFsm(RSVP_LOCAL_DATA_S *local);

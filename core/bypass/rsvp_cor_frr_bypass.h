@@ -1,0 +1,5 @@
+// Bypass tunnels.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+void RSVP_DestroyBypassTunnlTree(RSVP_LOCAL_DATA_S *local);

@@ -1,0 +1,19 @@
+// The RSVP instances of the router, this one included.
+#pragma once
+#include "include/rsvp_type_peer.h"
+#include "platform/list.h"
+
+struct RSVP_DI_RSVP_CB_S {
+    DLL_NODE listNode;  // list of the local data, which owns the block
+    uint32_t pid;       // key
+    uint32_t status;    // RSVP_PEER_AVAILABLE ..
+    uint32_t subStatus;
+    uint32_t cmptState; // RSVP_CMPT_DOWN ..
+    MmgrInst *inst;     // owned; null for this instance's own block
+    uint16_t cfgVer;    // CfgSmoothVer when its process identifier was last configured
+    RSVP_SMOOTH_RUN_S active;
+    RSVP_SMOOTH_RUN_S passive;
+    RSVP_PEER_MSG_CNT_S msgCnt;
+    CpuTick createTick;
+    CpuTick statusTick; // last change of the status
+};

@@ -1,0 +1,5 @@
+// Neutral answers in place of packet capture and track source.
+#include "basic/capture/rsvp_bas_tracksource.h"
+#include "include/rsvp_pending.h"
+
+RSVP_PENDING void RSVP_DestroyPktTrkSrcPeerTree(RSVP_LOCAL_DATA_S *) {}
