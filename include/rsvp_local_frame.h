@@ -75,11 +75,7 @@ struct RSVP_LOCAL_FRAME_S {
 
     // Receiving
     uint32_t rcvMsgCount; // every message
-    uint32_t rcvLscCount;
-    uint32_t rcvTemCount;
-    uint32_t rcvIfmCount;
-    uint32_t rcvCspfCount;
-    uint32_t rcvRsvpDiCount;
+    uint32_t rcvRsvpDiCount; // from all other instances; other peers have a counter of their own
     uint32_t rcvHaiCount;
     uint32_t rcvHaiMasterCount; // received while master
     uint32_t rcvHaiSlaveCount;
