@@ -74,7 +74,7 @@ struct RSVP_LOCAL_FRAME_S {
     uint8_t traceWrapped; // 1 once writing has restarted at the beginning
 
     // Receiving
-    uint32_t rcvMsgCount; // every message
+    uint32_t rcvMsgCount;    // every message
     uint32_t rcvRsvpDiCount; // from all other instances; other peers have a counter of their own
     uint32_t rcvHaiCount;
     uint32_t rcvHaiMasterCount; // received while master

@@ -4,9 +4,9 @@
 #include "platform/list.h"
 
 struct RSVP_DI_RSVP_CB_S {
-    DLL_NODE listNode;  // list of the local data, which owns the block
-    uint32_t pid;       // key
-    uint32_t status;    // RSVP_PEER_AVAILABLE ..
+    DLL_NODE listNode; // list of the local data, which owns the block
+    uint32_t pid;      // key
+    uint32_t status;   // RSVP_PEER_AVAILABLE ..
     uint32_t subStatus;
     uint32_t cmptState; // RSVP_CMPT_DOWN ..
     MmgrInst *inst;     // owned; null for this instance's own block

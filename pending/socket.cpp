@@ -18,7 +18,7 @@ RSVP_PENDING uint32_t RSVP_ProcPipeMsg(const uint8_t *, RSVP_LOCAL_DATA_S *)
     return RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING int32_t RSVP_CompareSocketPath(const RSVP_SOCK_PATH_KEY_S *a, const RSVP_SOCK_PATH_KEY_S *b)
+RSVP_PENDING int32_t RSVP_CompareSocketPath(const RSVP_SOCKET_PATH_KEY_S *a, const RSVP_SOCKET_PATH_KEY_S *b)
 {
     return std::memcmp(a, b, sizeof(*a));
 }

@@ -1,5 +1,5 @@
-// Background jobs as features use them: start, find, end. A job is found again by its kind and the keys of its tree, and
-// there is one for each.
+// Background jobs as features use them: start, find, end. A job is found again by its kind and the keys of its tree,
+// and there is one for each.
 #pragma once
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_job_kind.h"

@@ -1,6 +1,8 @@
 // One peer at each tick. The same timer triggers the job scheduler when no job message has come since the last tick.
 #include "scheduler/rsvp_bas_timer_flow.h"
 
+#include <iterator>
+
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"
@@ -59,8 +61,8 @@ void RSVP_ProcFlowReleaseTimer(RSVP_LOCAL_DATA_S *local)
         return;
     const RSVP_LOCAL_PEERS_S &peers = local->peers;
     MmgrInst *const cycle[] = {
-        peers.tem.inst, peers.lsc.inst,        peers.cspf.inst, nullptr,           local->socket.sockMmgrInst,
-        peers.sspInst,  peers.ifm.inst,        local->backup.haiInst, peers.rm.inst, local->bfd.bfdInst,
+        peers.tem.inst, peers.lsc.inst, peers.cspf.inst,       nullptr,       local->socket.sockMmgrInst,
+        peers.sspInst,  peers.ifm.inst, local->backup.haiInst, peers.rm.inst, local->bfd.bfdInst,
         peers.gfd.inst,
     };
     uint32_t &step = local->frame.FlowReleaseProcCnt;

@@ -30,11 +30,11 @@ static uint32_t RegisterTypes(RSVP_LOCAL_DATA_S *local)
         uint32_t priority;
         bool isSlow;
     } kTypes[] = {
-        {RSVP_JOBTYPE_LOWER, 2, false},         {RSVP_JOBTYPE_LOWEST, 1, false},
-        {RSVP_JOBTYPE_HIGH, 6, false},          {RSVP_JOBTYPE_HIGHEST, 7, false},
-        {RSVP_JOBTYPE_HIGHEST_8, 8, false},     {RSVP_JOBTYPE_SLOW_LOWER, 2, true},
-        {RSVP_JOBTYPE_SLOW_LOWEST, 1, true},    {RSVP_JOBTYPE_SLOW_HIGH, 6, true},
-        {RSVP_JOBTYPE_SLOW_HIGHEST, 7, true},   {RSVP_JOBTYPE_SLOW_HIGHEST_8, 8, true},
+        {RSVP_JOBTYPE_LOWER, 2, false},       {RSVP_JOBTYPE_LOWEST, 1, false},
+        {RSVP_JOBTYPE_HIGH, 6, false},        {RSVP_JOBTYPE_HIGHEST, 7, false},
+        {RSVP_JOBTYPE_HIGHEST_8, 8, false},   {RSVP_JOBTYPE_SLOW_LOWER, 2, true},
+        {RSVP_JOBTYPE_SLOW_LOWEST, 1, true},  {RSVP_JOBTYPE_SLOW_HIGH, 6, true},
+        {RSVP_JOBTYPE_SLOW_HIGHEST, 7, true}, {RSVP_JOBTYPE_SLOW_HIGHEST_8, 8, true},
     };
     JobLib *lib = local->frame.jobLib;
     auto add = [lib](uint32_t type, uint32_t priority, bool isSlow) {
@@ -210,8 +210,10 @@ uint32_t RSVP_DispatchBkdgJob(uint32_t jobType, void *data, RSVP_LOCAL_DATA_S *l
     *slice = 100;
     if (isOurs && !isEnded)
         return RSVP_ProcBkdgJobRet(ret, job, local);
-    if (isOurs)
+    if (isOurs) {
+        RSVP_FreeResourceForJobData(job->kind, job, local);
         RSVP_Free(&job, local);
+    }
     frame.JobSendCnt = 0;
     return ZIB_JOB_FINISHED;
 }

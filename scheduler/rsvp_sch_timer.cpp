@@ -49,11 +49,11 @@ void RSVP_TimerDeInit(RSVP_LOCAL_DATA_S *local)
         return;
     local->peers.verifyInterval = 0;
     TimerId *const global[] = {
-        &local->lsp.softStateRefreshTimer, &local->peers.verifyTimer,     &local->frame.flowReleaseTimer,
-        &local->reliable.pulseTimer,       &local->bypass.frrTimer,       &local->peers.lscReconnectTimer,
-        &local->frame.logStatisticTimer,   &local->bypass.upgradeTimer,   &local->bypass.upgradeRateTimer,
+        &local->lsp.softStateRefreshTimer, &local->peers.verifyTimer,        &local->frame.flowReleaseTimer,
+        &local->reliable.pulseTimer,       &local->bypass.frrTimer,          &local->peers.lscReconnectTimer,
+        &local->frame.logStatisticTimer,   &local->bypass.upgradeTimer,      &local->bypass.upgradeRateTimer,
         &local->intake.globalRefreshTimer, &local->peers.promptPrimaryTimer, &local->lsp.tokenExceedTimer,
-        &local->hello.blackGapTimer,       &local->frame.verifyDelayTimer, &local->backup.batchStartTimer,
+        &local->hello.blackGapTimer,       &local->frame.verifyDelayTimer,   &local->backup.batchStartTimer,
     };
     for (TimerId *timer : global)
         if (*timer != 0)
