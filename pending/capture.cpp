@@ -3,3 +3,5 @@
 #include "include/rsvp_pending.h"
 
 RSVP_PENDING void RSVP_DestroyPktTrkSrcPeerTree(RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_StopTrcSrcAbilityRefreshTimer(RSVP_IFENTRY_S *, RSVP_LOCAL_DATA_S *) {}

@@ -66,3 +66,18 @@ RSVP_PENDING uint32_t RSVP_PAT_WillBePatchedFuncWhenPatchActive(RSVP_LOCAL_DATA_
 {
     return RSVP_OK;
 }
+
+RSVP_PENDING uint32_t RSVP_ProcHelloLostAlarm(uint32_t, uint32_t, uint32_t flag, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return flag == RSVP_ALARM_RAISE ? RSVP_PENDING_GAP() : RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_ProcAuthFailAlarm(uint32_t, uint32_t, uint32_t flag, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return flag == RSVP_ALARM_RAISE ? RSVP_PENDING_GAP() : RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_RecoredBlackBox(RSVP_LOCAL_DATA_S *, const uint8_t *, const char *)
+{
+    return 1; // no record was stored
+}

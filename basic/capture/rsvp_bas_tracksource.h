@@ -3,3 +3,5 @@
 #include "include/rsvp_fwd.h"
 
 void RSVP_DestroyPktTrkSrcPeerTree(RSVP_LOCAL_DATA_S *local);
+
+void RSVP_StopTrcSrcAbilityRefreshTimer(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);

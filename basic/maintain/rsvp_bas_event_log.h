@@ -5,3 +5,6 @@
 // A message from a peer component that nobody takes, or that is broken.
 void RSVP_EventLogRcvErrMsg(uint32_t code, uint32_t senderCid, RSVP_LOCAL_DATA_S *local);
 void RSVP_DestroyEvtLogTree(RSVP_LOCAL_DATA_S *local);
+
+// 'tag' has 8 bytes, the first is the kind of the record. Longer texts are cut to 127 characters.
+uint32_t RSVP_RecoredBlackBox(RSVP_LOCAL_DATA_S *local, const uint8_t *tag, const char *text);

@@ -3,3 +3,16 @@
 #include "include/rsvp_fwd.h"
 
 void RSVP_HistoryAlarmDestroy(RSVP_LOCAL_DATA_S *local);
+
+enum : uint32_t {
+    RSVP_ALARM_RAISE = 1,
+    RSVP_ALARM_CLEAR = 2,
+};
+enum : uint32_t { // why an alarm is cleared
+    RSVP_ALARM_CLEAR_RECOVERED = 1,
+    RSVP_ALARM_CLEAR_DELETED = 3, // the neighbour or its configuration has gone
+};
+uint32_t RSVP_ProcHelloLostAlarm(uint32_t nbrAddr, uint32_t localAddr, uint32_t flag, uint32_t clearType,
+                                 RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcAuthFailAlarm(uint32_t nbrAddr, uint32_t localAddr, uint32_t flag, uint32_t clearType,
+                                RSVP_LOCAL_DATA_S *local);
