@@ -290,8 +290,14 @@ void Component::End()
         Registry::Remove(IdKind::Pid, setup.pid);
     std::free(local);
     local = nullptr;
+    shells.clear();
     if (router.onChange)
         router.onChange();
+}
+
+void Component::Keep(std::shared_ptr<void> shell)
+{
+    shells.push_back(std::move(shell));
 }
 
 uint32_t Component::Construct()
@@ -475,6 +481,7 @@ Router::Router(Loop &home, std::string routerName, uint32_t routerAddress)
 
 Router::~Router()
 {
+    onChange = nullptr; // whom it told may have gone already
     components.clear();
     Registry::Remove(IdKind::Router, number);
 }
