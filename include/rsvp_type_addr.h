@@ -153,3 +153,11 @@ struct RSVP_SOCKET_PATH_NODE_S {
     RSVP_TREE_S<RSVP_CACHE_S, RSVP_CACHE_S> pathCacheTree;
     RSVP_TREE_S<RSVP_CACHE_S, RSVP_CACHE_S> resvCacheTree;
 };
+
+// A pipe that the socket service opened towards this instance by itself.
+struct RSVP_PASSIVE_PIPE_S {
+    DLL_NODE listNode;
+    uint32_t word; // of the open request; not used
+    uint32_t serviceId;
+    uint32_t pipeId;
+};

@@ -2,6 +2,7 @@
 // Keys, secrets and cookies are never logged, and are wiped before their memory is freed.
 #pragma once
 #include "include/rsvp_fwd.h"
+#include "platform/avl.h"
 #include "platform/timer.h"
 
 struct RSVP_AUTH_CHALLENGE_S;
@@ -44,4 +45,10 @@ struct RSVP_RECV_AUTH_S {
     RSVP_AUTH_CHALLENGE_S *receivedChallenge; // owned; to be echoed
     RSVP_AUTH_WINDOW_S *raWindow;             // owned; messages with the Router Alert option
     RSVP_AUTH_WINDOW_S *nraWindow;            // owned; all others
+};
+
+struct RSVP_KEYCHAIN_NODE_S { // a keychain that some configuration names
+    AVL3_NODE treeNode;
+    uint16_t keychain;
+    uint16_t references;
 };

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "platform/avl.h"
+#include "platform/list.h"
 
 enum : uint32_t { // types of a debug condition
     RSVP_DBGCOND_NONE = 0,
@@ -26,4 +27,17 @@ struct RSVP_DBG_COND_S {
     RSVP_DEBUG_COND_KEY_S key;
     uint32_t isActive;
     uint32_t hasSessionId; // 1: session identifier 0 is a value, not "any"
+};
+
+// Tunnels and neighbours whose packets are printed; with both lists empty all are.
+struct RSVP_DBG_TNNL_COND_S {
+    DLL_NODE listNode;
+    uint16_t sessionId;
+    uint16_t lspId;
+    uint32_t ingress;
+    uint32_t egress;
+};
+struct RSVP_DBG_NBR_COND_S {
+    DLL_NODE listNode;
+    uint32_t nbrAddr;
 };

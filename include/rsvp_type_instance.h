@@ -17,3 +17,17 @@ struct RSVP_DI_RSVP_CB_S {
     CpuTick createTick;
     CpuTick statusTick; // last change of the status
 };
+
+// Smoothing and aging towards one instance, for the displays.
+struct RSVP_DI_PARTNER_STAT_S {
+    DLL_NODE listNode;
+    uint32_t pid;
+    CpuTick smoothStart;
+    CpuTick smoothEnd;
+    CpuTick agingStart;
+    CpuTick agingEnd;
+    uint32_t agedPathSend; // caches of the current aging
+    uint32_t agedResvSend;
+    RSVP_DI_AGED_CACHE_INFO_S *lastPathSend; // owned, as the next one; null while there is none
+    RSVP_DI_AGED_CACHE_INFO_S *lastResvSend;
+};

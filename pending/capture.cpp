@@ -1,7 +1,39 @@
 // Neutral answers in place of packet capture and track source.
+#include <cstring>
+
+#include "basic/capture/rsvp_bas_pktcap.h"
 #include "basic/capture/rsvp_bas_tracksource.h"
 #include "include/rsvp_pending.h"
+#include "include/rsvp_type_orlu.h"
+#include "include/rsvp_type_trksrc.h"
 
 RSVP_PENDING void RSVP_DestroyPktTrkSrcPeerTree(RSVP_LOCAL_DATA_S *) {}
 
 RSVP_PENDING void RSVP_StopTrcSrcAbilityRefreshTimer(RSVP_IFENTRY_S *, RSVP_LOCAL_DATA_S *) {}
+RSVP_PENDING int32_t RSVP_CompareNbrForPktTrkSrc(const RSVP_NBR_KEY_S *a, const RSVP_NBR_KEY_S *b)
+{
+    auto order = [](uint32_t x, uint32_t y) { return x < y ? -1 : x > y ? 1 : 0; };
+    if (a->nbrAddr != b->nbrAddr)
+        return order(a->nbrAddr, b->nbrAddr);
+    return order(a->localAddr, b->localAddr);
+}
+
+RSVP_PENDING int32_t RSVP_Compare_CapTimeOutKey(const RSVP_CAP_TIMEOUT_KEY_S *a, const RSVP_CAP_TIMEOUT_KEY_S *b)
+{
+    return std::memcmp(a, b, sizeof(*a));
+}
+
+RSVP_PENDING int32_t RSVP_Compare_CapPktEntryKey(const RSVP_CAP_PKT_KEY_S *a, const RSVP_CAP_PKT_KEY_S *b)
+{
+    return std::memcmp(a, b, sizeof(*a));
+}
+
+RSVP_PENDING int32_t RSVP_Compare_CapPktSockKey(const RSVP_CAP_SOCK_KEY_S *a, const RSVP_CAP_SOCK_KEY_S *b)
+{
+    auto order = [](uint32_t x, uint32_t y) { return x < y ? -1 : x > y ? 1 : 0; };
+    if (a->ucDirection != b->ucDirection)
+        return order(a->ucDirection, b->ucDirection);
+    if (a->uiSockId != b->uiSockId)
+        return order(a->uiSockId, b->uiSockId);
+    return order(a->uiPipeId, b->uiPipeId);
+}

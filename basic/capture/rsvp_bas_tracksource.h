@@ -5,3 +5,4 @@
 void RSVP_DestroyPktTrkSrcPeerTree(RSVP_LOCAL_DATA_S *local);
 
 void RSVP_StopTrcSrcAbilityRefreshTimer(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
+int32_t RSVP_CompareNbrForPktTrkSrc(const RSVP_NBR_KEY_S *a, const RSVP_NBR_KEY_S *b);

@@ -8,3 +8,4 @@ void RSVP_DestroyEvtLogTree(RSVP_LOCAL_DATA_S *local);
 
 // 'tag' has 8 bytes, the first is the kind of the record. Longer texts are cut to 127 characters.
 uint32_t RSVP_RecoredBlackBox(RSVP_LOCAL_DATA_S *local, const uint8_t *tag, const char *text);
+int32_t RSVP_CompareEventLogKey(const RSVP_EVENT_LOG_KEY_S *a, const RSVP_EVENT_LOG_KEY_S *b);

@@ -16,3 +16,5 @@ uint32_t RSVP_ProcHelloLostAlarm(uint32_t nbrAddr, uint32_t localAddr, uint32_t 
                                  RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcAuthFailAlarm(uint32_t nbrAddr, uint32_t localAddr, uint32_t flag, uint32_t clearType,
                                 RSVP_LOCAL_DATA_S *local);
+int32_t RSVP_CompareAlarmKey(const RSVP_ALARM_KEY_S *a, const RSVP_ALARM_KEY_S *b);
+int32_t RSVP_HistoryAlarm_AVLCompare(const uint32_t *a, const uint32_t *b);

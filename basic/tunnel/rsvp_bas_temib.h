@@ -3,3 +3,4 @@
 #include "include/rsvp_fwd.h"
 
 void RSVP_TEMIB_DestroyTunnelTableTree(RSVP_LOCAL_DATA_S *local);
+int32_t RSVP_TEMIB_tunnelTable_AVLCompare(const RSVP_TEMIB_TUNNEL_KEY_S *a, const RSVP_TEMIB_TUNNEL_KEY_S *b);
