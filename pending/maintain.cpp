@@ -30,11 +30,6 @@ RSVP_PENDING void RSVP_InitBlackBoxInfo(RSVP_LOCAL_DATA_S *) {}
 
 RSVP_PENDING void RSVP_DeInitBlackBoxInfo(RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING uint32_t RSVP_RecoredBlackBox(uint8_t, const char *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_OK;
-}
-
 RSVP_PENDING void RSVP_InitGenDebugLib(RSVP_LOCAL_DATA_S *) {}
 
 RSVP_PENDING void RSVP_DeinitGenDebugLib(RSVP_LOCAL_DATA_S *) {}
@@ -81,6 +76,8 @@ RSVP_PENDING uint32_t RSVP_ProcAuthFailAlarm(uint32_t, uint32_t, uint32_t flag, 
 RSVP_PENDING uint32_t RSVP_RecoredBlackBox(RSVP_LOCAL_DATA_S *, const uint8_t *, const char *)
 {
     return 1; // no record was stored
+}
+
 RSVP_PENDING int32_t RSVP_CompareAlarmKey(const RSVP_ALARM_KEY_S *a, const RSVP_ALARM_KEY_S *b)
 {
     auto order = [](uint32_t x, uint32_t y) { return x < y ? -1 : x > y ? 1 : 0; };

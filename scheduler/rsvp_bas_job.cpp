@@ -2,7 +2,7 @@
 #include "scheduler/rsvp_bas_job.h"
 
 #include "basic/interface/rsvp_bas_data_if.h"
-#include "basic/maintain/rsvp_bas_maintain.h"
+#include "basic/maintain/rsvp_bas_event_log.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/socket/rsvp_bas_mmgr_socket.h"
 #include "core/backup/rsvp_cor_ha_aging.h"
@@ -137,7 +137,8 @@ static void EndJob(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
     if (job->jobId == 0) { // on the standby nothing is scheduled behind the block
         RSVP_TRACE(RSVP_DBG_EVENT, "RSVP delete job,but Job id is null.");
-        RSVP_RecoredBlackBox(1, "RSVP delete job,but Job id is null.\r\n", local);
+        static constexpr uint8_t kTag[8] = {1};
+        RSVP_RecoredBlackBox(local, kTag, "RSVP delete job,but Job id is null.\r\n");
     } else {
         ZIB_JOB_Delete(local->frame.jobLib, job->jobId);
         job->jobId = 0;

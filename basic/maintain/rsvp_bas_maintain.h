@@ -4,8 +4,6 @@
 
 void RSVP_InitBlackBoxInfo(RSVP_LOCAL_DATA_S *local);
 void RSVP_DeInitBlackBoxInfo(RSVP_LOCAL_DATA_S *local);
-// Keeps an event that should not have happened. 1 when it could not be stored.
-uint32_t RSVP_RecoredBlackBox(uint8_t tag, const char *text, RSVP_LOCAL_DATA_S *local);
 void RSVP_InitGenDebugLib(RSVP_LOCAL_DATA_S *local);
 void RSVP_DeinitGenDebugLib(RSVP_LOCAL_DATA_S *local);
 void RSVP_InitFlowStat(RSVP_LOCAL_DATA_S *local);
