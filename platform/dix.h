@@ -10,7 +10,7 @@ struct DIX_PEER_S {
     uint32_t peer;
     uint32_t zero;
 };
-enum : uint32_t { // types of received messages
+enum : uint32_t {           // types of received messages
     DIX_MSG_ADVERTISED = 0, // value 0, or 2 when no router owns the address
     DIX_MSG_WITHDRAWN = 1,
     DIX_MSG_PEER_STATE = 2, // value 1: the peer can receive

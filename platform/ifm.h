@@ -93,5 +93,5 @@ uint32_t IFM_LIB_MsgProc(void *lib, const void *msg); // 0 handled here, IFM_LIB
 uint32_t IFM_LIB_AppendSubscribe(void *lib, const void *key, const void *types, uint32_t count); // 0, IFM_NO_ROOM
 void IFM_LIB_NotifyEventResult(void *lib, uint32_t event, uint32_t result, void *param);
 void IFM_LIB_NotifyIfmCompState(void *lib, const HAF_PARTNER_S *partner);
-void IFM_LIB_UpdateVerifyCfg(void *lib, const uint8_t cfg[16]); // byte 0: verification on or off
+void IFM_LIB_UpdateVerifyCfg(void *lib, const uint8_t cfg[16]);                        // byte 0: verification on or off
 uint32_t IFM_LIB_GetDiagnoseInfo(void *lib, char *out, uint32_t size, uint32_t first); // 2 all, 0 more, 1 failure

@@ -54,6 +54,11 @@ class Component
     void Destroy(); // lets it release everything, then frees its local data; what is left is in MemoryBlocks()
     void Kill();    // a lost board: drops messages, wake-ups and memory without calling it
 
+    void OnEnd(std::function<void()> told); // once, when this life of it ends, however it does
+    // Where the events of its pipes go; nothing until it names a function.
+    using PipeReceiver = void (*)(uint32_t pipe, uint32_t handle, uint32_t state, RSVP_LOCAL_DATA_S *local);
+    PipeReceiver pipeReceiver = nullptr;
+
     bool IsAlive() const { return isAlive; }
     uint32_t Pid() const { return setup.pid; }
     uint32_t Cid() const { return setup.cid; }
@@ -84,9 +89,6 @@ class Component
     void Report(const std::string &assertion);
     uint32_t Accept(uint8_t *msg, uint32_t dest); // queues it, or frees it and tells why
     RSVP_LOCAL_DATA_S *CreateLocal(uint32_t size);
-    // Holds what a service keeps for the component until it ends. An ended library leaves its empty shell here, so that
-    // a call with its old handle is answered and not followed.
-    void Keep(std::shared_ptr<void> shell);
 
   private:
     friend class Loop;
@@ -116,7 +118,7 @@ class Component
     uint32_t waiting = 0;
     std::vector<Refused> refused;
     std::vector<std::string> assertions;
-    std::vector<std::shared_ptr<void>> shells;
+    std::vector<std::function<void()>> whenEnded;
 };
 
 // Assertions that were raised while no component was running.

@@ -1,0 +1,154 @@
+#include "platform/sim/topology.h"
+
+#include <algorithm>
+#include <charconv>
+#include <deque>
+
+uint32_t ParseAddress(std::string_view text)
+{
+    return ParseIfAddress(text).ip;
+}
+
+IfAddress ParseIfAddress(std::string_view text)
+{
+    const char *at = text.data();
+    const char *end = at + text.size();
+    uint32_t numbers[5] = {0, 0, 0, 0, 32};
+    for (int i = 0; i < 5 && at != end; i++) {
+        const auto [next, error] = std::from_chars(at, end, numbers[i]);
+        if (error != std::errc() || numbers[i] > (i < 4 ? 255u : 32u) || (i < 3 && (next == end || *next != '.')) ||
+            (i == 3 && next != end && *next != '/'))
+            return {};
+        at = next == end ? end : next + 1;
+    }
+    return {numbers[0] << 24 | numbers[1] << 16 | numbers[2] << 8 | numbers[3], static_cast<uint8_t>(numbers[4])};
+}
+
+std::string AddressText(uint32_t ip)
+{
+    std::string text = std::to_string(ip >> 24);
+    for (int shift = 16; shift >= 0; shift -= 8)
+        text.append(".").append(std::to_string(ip >> shift & 0xFF));
+    return text;
+}
+
+bool Interface::Owns(uint32_t ip) const
+{
+    return std::any_of(addresses.begin(), addresses.end(), [ip](const IfAddress &address) { return address.ip == ip; });
+}
+
+Interface *Node::Find(uint32_t ifIndex) const
+{
+    return ifIndex - 1 < interfaces.size() ? interfaces[ifIndex - 1].get() : nullptr;
+}
+
+Interface *Node::Owner(uint32_t ip) const
+{
+    for (const auto &interface : interfaces)
+        if (interface->Owns(ip))
+            return interface.get();
+    return nullptr;
+}
+
+Node &Topology::AddNode(std::string name, uint32_t routerId)
+{
+    Node &node = *nodes.emplace_back(std::make_unique<Node>());
+    node.name = std::move(name);
+    node.routerId = routerId;
+    AddInterface(node, {routerId, 32});
+    return node;
+}
+
+Interface &Topology::AddInterface(Node &node, IfAddress address)
+{
+    Interface &interface = *node.interfaces.emplace_back(std::make_unique<Interface>());
+    interface.node = &node;
+    interface.index = static_cast<uint32_t>(node.interfaces.size());
+    interface.addresses = {address};
+    Changed();
+    return interface;
+}
+
+Link &Topology::AddLink(const std::vector<Interface *> &ends)
+{
+    Link &link = *links.emplace_back(std::make_unique<Link>(*this, ends));
+    for (Interface *end : ends)
+        end->link = &link;
+    Changed();
+    return link;
+}
+
+void Topology::Changed()
+{
+    owners.clear();
+    trees.clear();
+    for (const auto &told : observers)
+        told();
+}
+
+void Topology::OnChange(std::function<void()> told)
+{
+    observers.push_back(std::move(told));
+}
+
+Node *Topology::FindNode(std::string_view name) const
+{
+    for (const auto &node : nodes)
+        if (node->name == name)
+            return node.get();
+    return nullptr;
+}
+
+Interface *Topology::Owner(uint32_t ip)
+{
+    if (owners.empty())
+        for (const auto &node : nodes)
+            for (const auto &interface : node->interfaces)
+                for (const IfAddress &address : interface->addresses)
+                    owners.emplace(address.ip, interface.get()); // the first one keeps it
+    const auto found = owners.find(ip);
+    return found == owners.end() ? nullptr : found->second;
+}
+
+std::optional<std::vector<Hop>> Topology::Route(const Node &from, const Node &to)
+{
+    std::vector<Hop> way;
+    const Tree &tree = TreeFrom(from);
+    for (const Node *at = &to; at != &from; at = way.back().out->node) {
+        const auto entered = tree.find(at);
+        if (entered == tree.end())
+            return std::nullopt;
+        way.push_back(entered->second);
+    }
+    std::reverse(way.begin(), way.end());
+    return way;
+}
+
+std::optional<Hop> Topology::NextHop(const Node &from, uint32_t ip)
+{
+    const Interface *owner = Owner(ip);
+    if (!owner || !owner->IsUp() || owner->node == &from)
+        return std::nullopt;
+    const auto way = Route(from, *owner->node);
+    return way ? std::optional(way->front()) : std::nullopt;
+}
+
+// Breadth first, so the way has the fewest hops; of equal ones the one over the lowest interface index.
+const Topology::Tree &Topology::TreeFrom(const Node &root)
+{
+    const auto [known, isNew] = trees.try_emplace(&root);
+    Tree &tree = known->second;
+    if (!isNew)
+        return tree;
+    std::deque<const Node *> reached{&root};
+    for (; !reached.empty(); reached.pop_front()) {
+        for (const auto &out : reached.front()->interfaces) {
+            if (!out->link || !out->IsUp())
+                continue;
+            for (Interface *in : out->link->Ends())
+                if (in->IsUp() && in->node != &root && tree.try_emplace(in->node, Hop{out.get(), in}).second)
+                    reached.push_back(in->node);
+        }
+    }
+    return tree;
+}

@@ -1,0 +1,51 @@
+#include "platform/sim/world.h"
+
+SimRouter::SimRouter(Loop &loop, Topology &network, std::string name, uint32_t address)
+    : host(loop, name, address), node(network.AddNode(name, address)), sockets(host, network, node),
+      interfaces(host, network, node), exchange(host, network, node)
+{
+}
+
+World::World(Clock clock, uint64_t seed) : loop(clock, seed), network(loop, seed) {}
+
+World::~World()
+{
+    for (const auto &router : routers) // the services must still be there when components end
+        for (const auto &component : router->host.Components())
+            component->Kill();
+}
+
+SimRouter &World::Router(std::string name, std::string_view address)
+{
+    return *routers.emplace_back(std::make_unique<SimRouter>(loop, network, std::move(name), ParseAddress(address)));
+}
+
+Link &World::Link(SimRouter &a, std::string_view addressA, SimRouter &b, std::string_view addressB)
+{
+    return Link({{&a, addressA}, {&b, addressB}});
+}
+
+Link &World::Link(std::initializer_list<std::pair<SimRouter *, std::string_view>> ends)
+{
+    std::vector<Interface *> interfaces;
+    for (const auto &[router, address] : ends)
+        interfaces.push_back(&network.AddInterface(router->node, ParseIfAddress(address)));
+    return network.AddLink(interfaces);
+}
+
+bool World::Capture(const char *path)
+{
+    const auto file = std::make_shared<PcapWriter>(path);
+    if (file->IsOpen())
+        network.Tap([file](const PacketEvent &event) { file->Write(event); });
+    return file->IsOpen();
+}
+
+std::vector<std::string> World::Leaks() const
+{
+    std::vector<std::string> leaks;
+    for (const auto &router : routers)
+        for (const std::string &buffer : router->sockets.Buffers())
+            leaks.push_back(router->host.Name() + ": message buffer of " + buffer);
+    return leaks;
+}
