@@ -9,6 +9,14 @@
 inline constexpr uint32_t RSVP_NO_SOCKET = 0xFFFFFFFF; // socketId or pipeId while there is none
 inline constexpr uint32_t RSVP_NO_IF = 0xFFFFFFFF;     // no interface; also the index of the default entry
 
+enum : uint32_t { // sockCmptState: the relation with the socket service
+    RSVP_SOCK_CMPT_DOWN = 0,
+    RSVP_SOCK_CMPT_REGISTERING = 1,
+    RSVP_SOCK_CMPT_UP = 2,
+    RSVP_SOCK_CMPT_BACKUP_NOTIFIED = 3,
+    RSVP_SOCK_CMPT_BACKUP_CONFIRMED = 4,
+    RSVP_SOCK_CMPT_SWITCHING = 5,
+};
 enum : uint32_t { // sockState on the master
     RSVP_MSOCK_CLOSED = 0,
     RSVP_MSOCK_CREATING = 1,
@@ -35,6 +43,18 @@ enum : uint32_t { // sockState on the standby
     RSVP_SSOCK_READY = 4,
 };
 
+// An address as the interface manager reports it.
+enum : uint16_t {
+    RSVP_IFM_ADDR_MAIN = 0x0001,
+    RSVP_IFM_ADDR_NO_SOCKET = 0x0004, // the main address, but without a socket
+    RSVP_IFM_ADDR_REFUSED = 0x0010,   // not to be used
+};
+struct RSVP_IFM_ADDR_S {
+    uint32_t address; // 0: an empty slot
+    uint8_t prefixLen;
+    uint16_t flags; // RSVP_IFM_ADDR_ bits
+};
+
 // The last events of a socket state machine, oldest overwritten. A word below 0x10000 is an empty slot.
 struct RSVP_SOCK_TRACE_RING_S {
     uint32_t index; // next slot, 0 to 31
@@ -45,6 +65,13 @@ struct RSVP_SOCK_TRACE_RING_S {
 struct RSVP_SOCK_WAIT_PEER_S {
     DLL_NODE listNode;
     uint32_t peerAddr;
+};
+
+// Only destAddr is compared: a socket has one path per destination.
+struct RSVP_SOCKET_PATH_KEY_S {
+    uint32_t srcAddr;
+    uint32_t destAddr;
+    uint32_t outIfIndex; // RSVP_NO_IF for a node-identifier neighbour
 };
 
 // Socket control block: one per local address (also that of the LSR-ID), and one for the global socket.
@@ -68,8 +95,8 @@ struct RSVP_SOCKET_CB_S {
     uint8_t microCarAbility;    // micro-isolation CAR: value last applied
     uint32_t microCarSn;        // and the sequence number of its option
     RSVP_SOCK_TRACE_RING_S traceRing;
-    RSVP_LIST_S<RSVP_SOCK_WAIT_PEER_S> waitSessList;             // owned
-    RSVP_TREE_S<RSVP_SOCKET_PATH_NODE_S, uint32_t> sockPathTree; // owned; by destAddr
+    RSVP_LIST_S<RSVP_SOCK_WAIT_PEER_S> waitSessList;                           // owned
+    RSVP_TREE_S<RSVP_SOCKET_PATH_NODE_S, RSVP_SOCKET_PATH_KEY_S> sockPathTree; // owned
 };
 
 // A local address with its socket. Those of TE links (their identifiers) are in a tree of their own.
@@ -108,13 +135,7 @@ inline RSVP_ADDR_S *RSVP_AddrOfSocket(RSVP_SOCKET_CB_S *socket)
     return static_cast<RSVP_ADDR_S *>(addr);
 }
 
-struct RSVP_SOCKET_PATH_KEY_S {
-    uint32_t srcAddr;
-    uint32_t destAddr;
-    uint32_t outIfIndex; // RSVP_NO_IF for a node-identifier neighbour
-};
-
-// One neighbour as the socket service reaches it from one socket. A socket has one path per destAddr.
+// One neighbour as the socket service reaches it from one socket.
 struct RSVP_SOCKET_PATH_NODE_S {
     AVL3_NODE treeNode;
     RSVP_SOCKET_PATH_KEY_S key;

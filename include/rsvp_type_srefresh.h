@@ -9,7 +9,8 @@
 // One message identifier. Several caches share it when one message carried several sub-LSPs. It lives as long as its
 // last cache. Trees order by epoch, then identifier; an entry with just these two set serves as their key.
 struct RSVP_MSGID_ENTRY_S {
-    AVL3_NODE treeNode; // in the receive or send tree of its neighbour
+    AVL3_NODE treeNode;                                        // in 'tree'
+    RSVP_TREE_S<RSVP_MSGID_ENTRY_S, RSVP_MSGID_ENTRY_S> *tree; // the receive or send tree of its neighbour
     AVL3_NODE sentNode; // in the instance's tree of sent identifiers; send side only
     uint32_t epoch;     // 24 bits used
     uint32_t msgId;

@@ -290,11 +290,17 @@ void Component::End()
         Registry::Remove(IdKind::Pid, setup.pid);
     std::free(local);
     local = nullptr;
+    shells.clear();
     pipeReceiver = nullptr;
     for (const std::function<void()> &told : std::exchange(whenEnded, {}))
         told();
     if (router.onChange)
         router.onChange();
+}
+
+void Component::Keep(std::shared_ptr<void> shell)
+{
+    shells.push_back(std::move(shell));
 }
 
 void Component::OnEnd(std::function<void()> told)
@@ -483,6 +489,7 @@ Router::Router(Loop &home, std::string routerName, uint32_t routerAddress)
 
 Router::~Router()
 {
+    onChange = nullptr; // whom it told may have gone already
     components.clear();
     Registry::Remove(IdKind::Router, number);
 }

@@ -6,3 +6,8 @@
 // Stops the timer, frees its parameter and clears the caller's handle; nothing while none runs. Only for timers whose
 // parameter is null or a block of their own.
 void RSVP_StopTimer(TimerId *timer, RSVP_LOCAL_DATA_S *local);
+
+void RSVP_StopGrTimersOnNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_CreateBfdForRsvpCleanTimer(RSVP_BFD_TEMP_NBR_S *temp, RSVP_LOCAL_DATA_S *local);
+void RSVP_DeleteSessionCarDelayTimer(RSVP_INET_SESSION_S *session, RSVP_LOCAL_DATA_S *local);
+void RSVP_StopRsvpFrrAttrTimer(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);

@@ -2,8 +2,6 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
-struct RSVP_BFD_NBR_INDEX_KEY_S;
-
 // Walks the suspended sessions. The entry just received may be deleted.
 struct RSVP_BFD_SUSPEND_ITER_S {
     RSVP_BFD_SUSPEND_SESSION_S *(*next)(RSVP_BFD_SUSPEND_ITER_S *iter, RSVP_LOCAL_DATA_S *local);

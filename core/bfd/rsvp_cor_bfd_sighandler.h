@@ -5,3 +5,5 @@
 // Called for a neighbour whose BFD session went down.
 using RSVP_BFD_PROTECTOR = uint32_t (*)(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_BFD_RegisterNbrProtector(RSVP_BFD_PROTECTOR protector, RSVP_LOCAL_DATA_S *local);
+
+uint32_t RSVP_BFD_OnDeleteNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);

@@ -3,3 +3,7 @@
 #include "include/rsvp_fwd.h"
 
 void RSVP_RetransTreeDestroy(RSVP_LOCAL_DATA_S *local);
+
+uint32_t RSVP_StartReTranIdTimer(RSVP_RETRAN_ID_ENTRY_S *entry, RSVP_LOCAL_DATA_S *local);
+// Forgets the waiting messages of every identifier that was sent to the neighbour.
+void RSVP_DeleteSrefreshRetransNode(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);

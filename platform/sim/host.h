@@ -89,6 +89,9 @@ class Component
     void Report(const std::string &assertion);
     uint32_t Accept(uint8_t *msg, uint32_t dest); // queues it, or frees it and tells why
     RSVP_LOCAL_DATA_S *CreateLocal(uint32_t size);
+    // Holds what a service keeps for the component until it ends. An ended library leaves its empty shell here, so that
+    // a call with its old handle is answered and not followed.
+    void Keep(std::shared_ptr<void> shell);
 
   private:
     friend class Loop;
@@ -118,6 +121,7 @@ class Component
     uint32_t waiting = 0;
     std::vector<Refused> refused;
     std::vector<std::string> assertions;
+    std::vector<std::shared_ptr<void>> shells;
     std::vector<std::function<void()>> whenEnded;
 };
 

@@ -1,0 +1,386 @@
+#include "basic/interface/rsvp_bas_data_if.h"
+
+#include <cstdio>
+
+#include "basic/capture/rsvp_bas_tracksource.h"
+#include "basic/maintain/rsvp_bas_event_log.h"
+#include "basic/model/rsvp_bas_data_nbr.h"
+#include "basic/socket/rsvp_bas_sock_path.h"
+#include "basic/socket/rsvp_bas_socket.h"
+#include "core/backup/rsvp_cor_ha_rbackup_if.h"
+#include "core/bfd/rsvp_cor_bfd_cfghandler.h"
+#include "core/interface/rsvp_cor_if.h"
+#include "include/rsvp_log.h"
+#include "include/rsvp_result.h"
+#include "include/rsvp_time.h"
+#include "include/rsvp_type_if.h"
+#include "include/rsvp_type_job.h"
+#include "platform/host.h"
+#include "scheduler/rsvp_bas_timer.h"
+
+static constexpr RSVP_SOURCE_S kSource{1005, "rsvp_bas_data_if"};
+
+static constexpr uint32_t kNsrNotProtected = 1; // nsrState without a standby copy
+
+// Jobs of one interface: one of each class at a time. The classes are the kinds named here and all others together;
+// each comparison asks 'is it this class?', no before yes.
+int32_t RSVP_Compare_IfJobCb(const RSVP_JOB_CB_S *a, const RSVP_JOB_CB_S *b)
+{
+    if (RSVP_AnyNull({a, b}))
+        return 0;
+    if (a->ifIndex != b->ifIndex)
+        return a->ifIndex < b->ifIndex ? -1 : 1;
+
+    static constexpr struct {
+        uint32_t first;
+        uint32_t last;
+    } kClasses[] = {
+        {RSVP_JOB_IF_P2MP_DISABLE, RSVP_JOB_IF_P2MP_DISABLE},
+        {RSVP_JOB_BFD_IF_CAP, RSVP_JOB_BFD_IF_CAP},
+        {RSVP_JOB_GMPLS_IF_49, RSVP_JOB_GMPLS_IF_51},
+        {RSVP_JOB_GRACEFUL_SHUT, RSVP_JOB_GRACEFUL_SHUT},
+    };
+    for (const auto &jobClass : kClasses) {
+        bool isA = a->kind >= jobClass.first && a->kind <= jobClass.last;
+        bool isB = b->kind >= jobClass.first && b->kind <= jobClass.last;
+        if (isA != isB)
+            return isA ? 1 : -1;
+    }
+    return 0;
+}
+
+// Entries
+
+uint32_t RSVP_InitIfEntry(RSVP_IFENTRY_S *ifEntry, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({ifEntry, local}))
+        return RSVP_ERR;
+    ifEntry->IfIndex = ifIndex;
+    ifEntry->ownerPid = 0xFFFFFFFF;
+    ifEntry->ccIfIndex = RSVP_NO_IF;
+    ifEntry->ifmVer = local->interface.ifmVersion;
+    ifEntry->BatchUpdateVer = local->backup.BatchUpdateVer;
+    RSVP_LIST_INIT(ifEntry->addrList, listNode);
+    if (ifIndex == RSVP_DEFAULT_IF) {
+        ifEntry->IfMtu = 0xFFFFFFFF;
+        ifEntry->MplsMtu = 0xFFFFFFFF;
+    }
+
+    ifEntry->uiBfdSupport = 1;
+    ifEntry->uiBfdCap = RSVP_BFD_CfgUpdateIfBfdCap(ifEntry->uiBfdCapCfg, ifEntry->uiBfdSupport, local);
+    RSVP_BFD_SetBfdParamWithDefaultValue(&ifEntry->stBfdCfgParam, local);
+    RSVP_BFD_UpdateActualBfdParamForIf(ifEntry, local);
+    local->model.IfCount++;
+    RSVP_TRACE(RSVP_DBG_EVENT, "Init if bfd data, cap=%u, cap cfg=%u, support = %u.", ifEntry->uiBfdCap,
+               ifEntry->uiBfdCapCfg, ifEntry->uiBfdSupport);
+    return RSVP_OK;
+}
+
+uint32_t RSVP_CreateIfEntry(uint32_t ifIndex, RSVP_IFENTRY_S **out, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({out, local}))
+        return RSVP_ERR;
+    *out = RSVP_TreeFind(local->interface.ifTree, ifIndex);
+    if (*out)
+        return RSVP_EXISTS;
+
+    auto *ifEntry = RSVP_New<RSVP_IFENTRY_S>(RSVP_MEM_SIGNAL, local);
+    if (!ifEntry)
+        return RSVP_NO_MEMORY;
+    RSVP_InitIfEntry(ifEntry, ifIndex, local);
+    RSVP_TreeInsert(local->interface.ifTree, ifEntry);
+    *out = ifEntry;
+    return RSVP_OK;
+}
+
+RSVP_IFENTRY_S *RSVP_FindIfEntry(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_AnyNull({local}) ? nullptr : RSVP_TreeFind(local->interface.ifTree, ifIndex);
+}
+
+uint32_t RSVP_GetIfEntryByAddr(uint32_t address, RSVP_IFENTRY_S **out, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({out, local}))
+        return RSVP_ERR;
+    const RSVP_ADDR_S *addr = RSVP_TreeFind(local->interface.addrTree, address);
+    *out = addr ? RSVP_FindIfEntry(addr->ifIndex, local) : nullptr;
+    return *out ? RSVP_OK : RSVP_ERR;
+}
+
+bool RSVP_IsLocalAddr(uint32_t address, const RSVP_LOCAL_DATA_S *local)
+{
+    if (address == local->LsrId)
+        return true;
+    const RSVP_ADDR_S *addr = RSVP_TreeFind(local->interface.addrTree, address);
+    return addr && addr->socket.closingFlag == 0;
+}
+
+static bool IsFirstInstance(const RSVP_LOCAL_DATA_S *local)
+{
+    return local->Rsvp0Pid == local->RsvpPid;
+}
+
+// Addresses
+
+RSVP_ADDR_S *RSVP_NewAddr(uint32_t address, uint32_t prefixLen, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
+{
+    auto *addr = RSVP_New<RSVP_ADDR_S>(RSVP_MEM_SIGNAL, local);
+    if (!addr)
+        return nullptr;
+    addr->address = address;
+    addr->prefixLen = prefixLen;
+    addr->ifIndex = ifIndex;
+    addr->conflictIfIndex = RSVP_NO_IF;
+    addr->ifmVer = local->interface.ifmVersion;
+
+    RSVP_SOCKET_CB_S &socket = addr->socket;
+    socket.ipAddr = address;
+    socket.sockHandle = address;
+    socket.socketId = RSVP_NO_SOCKET;
+    socket.pipeId = RSVP_NO_SOCKET;
+    RSVP_LIST_INIT(socket.waitSessList, listNode);
+    RSVP_TREE_INIT(socket.sockPathTree, RSVP_CompareSocketPath, key, treeNode);
+    return addr;
+}
+
+// Off its interface, out of its tree, and freed with everything that waits for its socket.
+static void DeleteAddr(RSVP_TREE_S<RSVP_ADDR_S, uint32_t> &tree, RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local)
+{
+    for (RSVP_SOCK_WAIT_PEER_S &waiting : addr->socket.waitSessList) {
+        RSVP_ListRemove(addr->socket.waitSessList, &waiting);
+        RSVP_SOCK_WAIT_PEER_S *gone = &waiting;
+        RSVP_Free(&gone, local);
+    }
+    RSVP_DelAllSocketPathforSocketCb(&addr->socket, local);
+    RSVP_TreeRemove(tree, addr);
+    RSVP_TRACE(RSVP_DBG_SOCKET, "rsvp dele addr (0x%x)", addr->address);
+    RSVP_Free(&addr, local);
+}
+
+// The state machine closes the socket, and its end disposes of the address.
+static void CloseSocket(RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local)
+{
+    bool isProtected = local->backup.nsrState != kNsrNotProtected;
+    RSVP_RunMasterSocketFsm(&addr->socket, isProtected ? RSVP_MSOCK_EV_CLOSE_NOTIFY : RSVP_MSOCK_EV_CLOSE, local);
+}
+
+// The LSR-ID keeps its socket when its interface goes.
+static void MoveToDefaultEntry(RSVP_ADDR_S *addr, RSVP_IFENTRY_S *defaultEntry, RSVP_LOCAL_DATA_S *local)
+{
+    addr->ifIndex = RSVP_DEFAULT_IF;
+    RSVP_ListPushFront(defaultEntry->addrList, addr);
+    if (local->RsvpWorkMode != RSVP_ROLE_MASTER)
+        return;
+    if (local->socket.sockCmptState > RSVP_SOCK_CMPT_REGISTERING)
+        RSVP_RunMasterSocketFsm(&addr->socket, RSVP_MSOCK_EV_OPEN, local);
+    RSVP_HA_RealBkpUpdateIFEntry(defaultEntry, local);
+}
+
+static void ReleaseAddr(RSVP_IFENTRY_S *ifEntry, RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local)
+{
+    if (ifEntry->ucIfPhyType == RSVP_IF_TE_LINK) {
+        DeleteAddr(local->interface.teLinkTree, addr, local);
+    } else if (addr->socket.sockState != RSVP_MSOCK_CLOSED) {
+        if (local->RsvpWorkMode == RSVP_ROLE_MASTER)
+            CloseSocket(addr, local);
+    } else if (addr->address != local->LsrId || ifEntry->IfIndex == RSVP_DEFAULT_IF) {
+        DeleteAddr(local->interface.addrTree, addr, local);
+    }
+}
+
+// Deletion
+
+static bool IsNeeded(const RSVP_IFENTRY_S *ifEntry)
+{
+    constexpr uint32_t kOwedWork =
+        RSVP_IF_TASK_DOWN | RSVP_IF_TASK_DISABLE | RSVP_IF_TASK_GMPLS_CHANGE | RSVP_IF_TASK_GMPLS_DOWN;
+    return ifEntry->rsvpEnable != 0 || ifEntry->teLinkEnable != 0 || ifEntry->isGmplsTeLink == 1 ||
+           ifEntry->subscrState != RSVP_IF_SUB_NONE || (ifEntry->IfFlag & kOwedWork) != 0 ||
+           ifEntry->sockBindState != RSVP_BINDSOCK_UNBOUND;
+}
+
+static void FreeIfEntry(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_ReleaseCfgAuth(&ifEntry->pstCfgAutu, local);
+    RSVP_Free(&ifEntry->frrAttr, local);
+    RSVP_StopRsvpFrrAttrTimer(ifEntry, local);
+    RSVP_StopTrcSrcAbilityRefreshTimer(ifEntry, local);
+
+    RSVP_TreeRemove(local->interface.ifTree, ifEntry);
+    if (local->RsvpWorkMode == RSVP_ROLE_MASTER) { // the standby drops its copy
+        ifEntry->IfFlag = RSVP_IF_FREED;
+        RSVP_HA_RealBkpUpdateIFEntry(ifEntry, local);
+    }
+    RSVP_Free(&ifEntry->statInfo, local);
+    RSVP_Free(&ifEntry, local);
+    RSVP_CountDown(local->model.IfCount);
+}
+
+uint32_t RSVP_DeleteIfEntryByPointer(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}))
+        return RSVP_ERR;
+    if (RSVP_AnyNull({ifEntry}))
+        return RSVP_OK;
+    RSVP_TRACE(RSVP_DBG_EVENT, "Delete IfEntry(IfIndex = 0x%x).", ifEntry->IfIndex);
+    if (IsNeeded(ifEntry)) {
+        RSVP_TRACE(RSVP_DBG_EVENT,
+                   "No need to delete IfEntry now.(RSVP is %s, TE is %s, Subscribe state = %u, IfFlag = %u, "
+                   "socketState=%u)",
+                   ifEntry->rsvpEnable ? "enable" : "disable", ifEntry->teLinkEnable ? "enable" : "disable",
+                   ifEntry->subscrState, ifEntry->IfFlag, ifEntry->sockBindState);
+        return RSVP_OK;
+    }
+
+    RSVP_IFENTRY_S *defaultEntry = RSVP_FindIfEntry(RSVP_DEFAULT_IF, local);
+    for (RSVP_ADDR_S &addr : ifEntry->addrList) {
+        bool isMoving = addr.address == local->LsrId && IsFirstInstance(local) && ifEntry != defaultEntry &&
+                        ifEntry->ucIfPhyType != RSVP_IF_TE_LINK;
+        if (isMoving && !defaultEntry) {
+            ZIB_Assert(__FILE__, __LINE__, "no default entry");
+            return RSVP_OK;
+        }
+        RSVP_ListRemove(ifEntry->addrList, &addr);
+        if (isMoving)
+            MoveToDefaultEntry(&addr, defaultEntry, local);
+        else
+            ReleaseAddr(ifEntry, &addr, local);
+    }
+    FreeIfEntry(ifEntry, local);
+    return RSVP_OK;
+}
+
+// Loopbacks
+
+static bool IsUsableAddress(const RSVP_IFM_ADDR_S *record)
+{
+    uint32_t net = record->address >> 24;
+    return net != 0 && net != 127 && net < 224 && (record->flags & RSVP_IFM_ADDR_REFUSED) == 0;
+}
+
+uint32_t RSVP_ProcLoopbackIfEntry(uint32_t ifIndex, const RSVP_IFM_ADDR_S *record, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({record, local}))
+        return RSVP_ERR;
+    if (!IsUsableAddress(record))
+        return RSVP_ERR;
+    RSVP_IFENTRY_S *ifEntry = nullptr;
+    uint32_t ret = RSVP_CreateIfEntry(ifIndex, &ifEntry, local);
+    if (ret != RSVP_OK && ret != RSVP_EXISTS)
+        return ret;
+    if (ifEntry->MainIpAddr == record->address)
+        return RSVP_OK;
+    ret = RSVP_UpdateLoopbackIfEntry(ifEntry, record, local);
+    if (ret == RSVP_OK)
+        RSVP_TRACE(RSVP_DBG_EVENT, "[loopback]UpdateLoopbackIfEntry, ifIndex:%u", ifIndex);
+    return ret;
+}
+
+uint32_t RSVP_UpdateLoopbackIfEntry(RSVP_IFENTRY_S *ifEntry, const RSVP_IFM_ADDR_S *record, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({ifEntry, record, local}))
+        return RSVP_ERR;
+    ifEntry->IfMtu = 0xFFFFFFFF;
+    ifEntry->MplsMtu = 0xFFFFFFFF;
+    ifEntry->IfState = 1;
+    ifEntry->subscrState = RSVP_IF_SUB_FULL;
+    ifEntry->infoMask = RSVP_IF_INFO_ALL;
+    ifEntry->ucIfPhyType = RSVP_IF_LOOPBACK;
+    ifEntry->smoothVer = local->peers.CfgSmoothVer;
+    uint32_t ret = RSVP_UpdateLoopbackIpAddr(ifEntry, record, local);
+    if (ret == RSVP_OK && local->RsvpWorkMode == RSVP_ROLE_MASTER)
+        RSVP_HA_RealBkpUpdateIFEntry(ifEntry, local);
+    return ret;
+}
+
+// Takes over a local address that another interface had.
+static void MoveToLoopback(RSVP_ADDR_S *addr, RSVP_IFENTRY_S *ifEntry, const RSVP_IFM_ADDR_S *record,
+                           RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_IFENTRY_S *oldEntry = RSVP_FindIfEntry(addr->ifIndex, local))
+        RSVP_ListRemove(oldEntry->addrList, addr);
+    addr->conflictIfIndex = RSVP_NO_IF;
+    addr->prefixLen = record->prefixLen;
+    addr->agingState = 0;
+    addr->ifmVer = local->interface.ifmVersion;
+    addr->ifIndex = ifEntry->IfIndex;
+    RSVP_ListPushFront(ifEntry->addrList, addr);
+    ifEntry->MainIpAddr = addr->address; // or the next report would delete and add it again
+    if (addr->socket.sockState != RSVP_MSOCK_CLOSED)
+        CloseSocket(addr, local);
+}
+
+uint32_t RSVP_UpdateLoopbackIpAddr(RSVP_IFENTRY_S *ifEntry, const RSVP_IFM_ADDR_S *record, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({ifEntry, record, local}))
+        return RSVP_ERR;
+    if (RSVP_ADDR_S *present = RSVP_ListFirst(ifEntry->addrList))
+        RSVP_DelIpAddr(ifEntry, present, local);
+
+    RSVP_ADDR_S *addr = RSVP_TreeFind(local->interface.addrTree, record->address);
+    if (!addr)
+        return RSVP_AddLoopbackIpAddr(ifEntry, record, local);
+    if (IsFirstInstance(local) && record->address == local->LsrId)
+        addr->conflictIfIndex = ifEntry->IfIndex; // stays with the LSR-ID's socket
+    else
+        MoveToLoopback(addr, ifEntry, record, local);
+    RSVP_HA_RealBkpUpdateAddr(addr, local);
+    return RSVP_OK;
+}
+
+static void RecordAddress(const RSVP_IFENTRY_S *ifEntry, uint32_t address, RSVP_LOCAL_DATA_S *local)
+{
+    const uint8_t tag[8] = {1};
+    char text[128];
+    snprintf(text, sizeof(text), "%sProc if add addr, ifEntry version=%u, ifIndex=%u, addr=0x%x.\r\n",
+             local->interface.isVerifying == 1 ? "[VERIFY]" : "", ifEntry->ifmVer, ifEntry->IfIndex, address);
+    RSVP_RecoredBlackBox(local, tag, text);
+}
+
+uint32_t RSVP_AddLoopbackIpAddr(RSVP_IFENTRY_S *ifEntry, const RSVP_IFM_ADDR_S *record, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({ifEntry, record, local}))
+        return RSVP_ERR;
+    if ((record->flags & (RSVP_IFM_ADDR_MAIN | RSVP_IFM_ADDR_NO_SOCKET)) == 0)
+        return RSVP_ERR;
+    RSVP_ADDR_S *addr = RSVP_NewAddr(record->address, record->prefixLen, ifEntry->IfIndex, local);
+    if (!addr) {
+        RSVP_TRACE(RSVP_DBG_ERROR, "[loopback]malloc failed");
+        return RSVP_NO_MEMORY;
+    }
+    if (RSVP_TreeInsert(local->interface.addrTree, addr)) {
+        RSVP_Free(&addr, local);
+        return ZIB_Assert(__FILE__, __LINE__, "address exists");
+    }
+    ifEntry->MainIpAddr = addr->address;
+    RSVP_ListPushFront(ifEntry->addrList, addr);
+    RecordAddress(ifEntry, addr->address, local);
+    return RSVP_OK;
+}
+
+uint32_t RSVP_DeleteLoopbackIfEntry(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}))
+        return RSVP_ERR;
+    RSVP_IFENTRY_S *ifEntry = RSVP_FindIfEntry(ifIndex, local);
+    if (!ifEntry) {
+        RSVP_TRACE(RSVP_DBG_ERROR, "[loopback]ifEntry not found, ifIndex:%u", ifIndex);
+        return RSVP_ERR;
+    }
+    if (RSVP_ADDR_S *addr = RSVP_ListFirst(ifEntry->addrList))
+        RSVP_DelIpAddr(ifEntry, addr, local);
+    FreeIfEntry(ifEntry, local);
+    return RSVP_OK;
+}
+
+void RSVP_SetMaxMsgNumLimit(RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}))
+        return;
+    uint32_t used = 0;
+    uint32_t total = 0;
+    ZIB_GetSlotMemUse(&used, &total);
+    local->lsp.maxQueuedMsg = total > 0x800000 ? 1024000 : 256000;
+    RSVP_TRACE(RSVP_DBG_EVENT, "Rsvp get slot memory, MemUse: %u, Memtotal: %u, MaxMsgLimit: %u", used, total,
+               local->lsp.maxQueuedMsg);
+}

@@ -1,0 +1,5 @@
+// Neighbours on their way to the standby copy.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+uint32_t RSVP_HA_RealBkpDelNbr(const uint32_t *localAddr, const uint32_t *nbrAddr, RSVP_LOCAL_DATA_S *local);

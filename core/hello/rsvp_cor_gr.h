@@ -1,0 +1,8 @@
+// The helper of restarting neighbours: its records and its jobs.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+uint32_t RSVP_InitNbrGrInfo(RSVP_NBR_GR_INFO_S *gr, RSVP_LOCAL_DATA_S *local);
+// Each also stops the timer that paces the job.
+void RSVP_CancelGrPathJob(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
+void RSVP_CancelRecoveryPathJob(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);

@@ -1,0 +1,11 @@
+// Hello sessions, and the neighbours behind them as the first instance knows them.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+enum : uint32_t { // what is reported of a neighbour
+    RSVP_NBR_UPDATE_ADD = 12,
+    RSVP_NBR_UPDATE_DELETE = 13,
+};
+uint32_t RSVP_SetHelloState(const uint32_t *localAddr, const uint32_t *nbrAddr, RSVP_NBR_HELLO_INFO_S *hello,
+                            uint8_t state, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ReportNbrUpdateToRsvp0(RSVP_NBR_S *nbr, uint32_t operation, RSVP_LOCAL_DATA_S *local);

@@ -1,0 +1,31 @@
+// Timers of single features, until their helpers are there.
+#include "include/rsvp_log.h"
+#include "include/rsvp_pending.h"
+#include "include/rsvp_timer_param.h"
+#include "include/rsvp_type_bfd.h"
+#include "include/rsvp_type_car.h"
+#include "include/rsvp_type_if.h"
+#include "include/rsvp_type_nbr.h"
+#include "scheduler/rsvp_bas_timer.h"
+
+RSVP_PENDING void RSVP_StopGrTimersOnNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
+{
+    for (TimerId *timer : {&nbr->gr.grPathTimer, &nbr->gr.recoveryPathTimer, &nbr->gr.restartTimer,
+                           &nbr->gr.recoveryTimer, &nbr->gr.antiShakeTimer})
+        RSVP_StopTimer(timer, local);
+}
+
+RSVP_PENDING uint32_t RSVP_CreateBfdForRsvpCleanTimer(RSVP_BFD_TEMP_NBR_S *temp, RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_StartOnceTimer(&temp->cleanTimer, RSVP_TIMER_CLEAN_BFD_NBR, 60000, temp->key, RSVP_MEM_SIGNAL, local);
+}
+
+RSVP_PENDING void RSVP_DeleteSessionCarDelayTimer(RSVP_INET_SESSION_S *session, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_StopTimer(&session->delayTimer, local);
+}
+
+RSVP_PENDING void RSVP_StopRsvpFrrAttrTimer(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_StopTimer(&ifEntry->frrAttrTimer, local);
+}
