@@ -1,4 +1,6 @@
 // Neutral answers in place of the feature 'hello'.
+#include "basic/hello/rsvp_bas_gr.h"
+#include "basic/hello/rsvp_bas_hello.h"
 #include "core/hello/rsvp_cor_gr.h"
 #include "core/hello/rsvp_cor_hello.h"
 #include "include/rsvp_log.h"
@@ -31,4 +33,14 @@ RSVP_PENDING uint32_t RSVP_SetHelloState(const uint32_t *, const uint32_t *, RSV
 RSVP_PENDING uint32_t RSVP_ReportNbrUpdateToRsvp0(RSVP_NBR_S *, uint32_t, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_EncHelloMsgProc(RSVP_COMM_MSG_S *, uint8_t *, uint16_t *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP(); // a Hello to encode
+}
+
+RSVP_PENDING uint32_t RSVP_EncRecoveryLabelObjProc(const uint32_t *, uint8_t *, uint16_t *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP(); // a label to recover
 }
