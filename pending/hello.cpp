@@ -43,4 +43,14 @@ RSVP_PENDING uint32_t RSVP_EncHelloMsgProc(RSVP_COMM_MSG_S *, uint8_t *, uint16_
 RSVP_PENDING uint32_t RSVP_EncRecoveryLabelObjProc(const uint32_t *, uint8_t *, uint16_t *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP(); // a label to recover
+RSVP_PENDING int32_t RSVP_Compare_NodeId_Addr(const uint32_t *a, const uint32_t *b)
+{
+    return *a < *b ? -1 : *a > *b ? 1 : 0;
+}
+
+RSVP_PENDING uint32_t RSVP_DeleteNodeIdNbr(RSVP_NODEID_NBR_S **nbrRef, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_TreeRemove(local->hello.nodeIdNbrTree, *nbrRef);
+    RSVP_Free(nbrRef, local);
+    return RSVP_OK;
 }
