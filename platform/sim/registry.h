@@ -15,6 +15,7 @@ enum class IdKind : uint32_t {
     Pipe,
     InterfaceManager,
     PeerExchange,
+    MessageManager, // of a component, by its CID
     Config, // services of a router, by its logical router number
     Supervisor,
     Log,
