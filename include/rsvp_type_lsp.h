@@ -109,10 +109,8 @@ enum : uint8_t {
 struct RSVP_IN_BRANCH_S {
     AVL3_NODE treeNode;
     RSVP_IN_BRANCH_KEY_S key;
-    uint32_t LabelFromUpstream; // GMPLS: received in the UPSTREAM_LABEL
-    uint32_t labelToUpstream;   // the label given upstream; all ones until it is connected
-    uint32_t reverseLabel;      // GMPLS: of the reverse direction
-    uint32_t connectIndex;      // all ones when none
+    uint32_t LabelFromUpstream; // GMPLS: received in the UPSTREAM_LABEL; all ones while none
+    uint32_t labelToUpstream;   // the label given upstream; all ones while the state is RSVP_BRANCH_FREE
     RSVP_LSP_NODE_S *lsp;       // not owned; null while in none
     RSVP_LIST_S<RSVP_PSB_S> psbList;
     uint8_t refCount;     // actions and walks that use it; an empty branch goes with the last of them
@@ -173,6 +171,5 @@ struct RSVP_OUT_SUBGROUP_S {
 struct RSVP_LEAF_S {
     AVL3_NODE treeNode;
     uint32_t leafDest;
-    uint32_t zero;
     RSVP_LIST_S<RSVP_PSB_S> psbList;
 };

@@ -1,4 +1,5 @@
 // Neutral answers in place of the standby copy.
+#include "basic/backup/rsvp_bas_mmgr_hai.h"
 #include "core/backup/rsvp_cor_ha_aging.h"
 #include "core/backup/rsvp_cor_ha_rbackup_if.h"
 #include "core/backup/rsvp_cor_ha_rbackup_nbr.h"
@@ -20,4 +21,9 @@ RSVP_PENDING uint32_t RSVP_HA_RealBkpUpdateIFEntry(const RSVP_IFENTRY_S *, RSVP_
 RSVP_PENDING uint32_t RSVP_HA_RealBkpUpdateAddr(const RSVP_ADDR_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_HA_SendPathWlDelToSlave(const RSVP_SESSION_KEY_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // no standby
 }

@@ -27,3 +27,8 @@ RSVP_PENDING int32_t RSVP_Compare_DixPeer(const RSVP_DIX_PEER_KEY_S *a, const RS
         return order(a->localAddr, b->localAddr);
     return order(a->peerAddr, b->peerAddr);
 }
+
+RSVP_PENDING uint32_t RSVP_SendDixRootCauseForDownReason(RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // nobody to tell
+}

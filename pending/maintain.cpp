@@ -117,3 +117,15 @@ RSVP_PENDING int32_t RSVP_CompareOrluHealthErrorKey(const uint32_t *a, const uin
 {
     return *a < *b ? -1 : *a > *b ? 1 : 0;
 }
+
+RSVP_PENDING void RSVP_RecoredMemErrDiagLog(const uint32_t *, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_RecordCacheLastRecord(const RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_CreateAndStoreOrluHealthErrInfo(const void *, uint32_t, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_RecordLspLastError(uint32_t, uint32_t, const RSVP_S2L_LEAF_KEY_S *, const char *,
+                                          RSVP_LOCAL_DATA_S *)
+{
+    // nobody keeps them yet
+}

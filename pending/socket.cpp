@@ -63,3 +63,8 @@ RSVP_PENDING uint32_t RSVP_SendInetSessOptMsg(RSVP_SOCKET_CB_S *, uint32_t, uint
 {
     return RSVP_PENDING_GAP();
 }
+
+RSVP_PENDING void RSVP_DetachCacheFromSocketPath(RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *)
+{
+    RSVP_PENDING_GAP();
+}

@@ -11,3 +11,4 @@ void RSVP_StopGrTimersOnNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CreateBfdForRsvpCleanTimer(RSVP_BFD_TEMP_NBR_S *temp, RSVP_LOCAL_DATA_S *local);
 void RSVP_DeleteSessionCarDelayTimer(RSVP_INET_SESSION_S *session, RSVP_LOCAL_DATA_S *local);
 void RSVP_StopRsvpFrrAttrTimer(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_StopCacheTimer(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);

@@ -8,3 +8,8 @@ void RSVP_InitGenDebugLib(RSVP_LOCAL_DATA_S *local);
 void RSVP_DeinitGenDebugLib(RSVP_LOCAL_DATA_S *local);
 void RSVP_InitFlowStat(RSVP_LOCAL_DATA_S *local);
 void RSVP_FreeCacheLastRecord(RSVP_LOCAL_DATA_S *local);
+
+// Writes four words of a record that corrupted memory to the diagnostic log.
+void RSVP_RecoredMemErrDiagLog(const uint32_t words[4], RSVP_LOCAL_DATA_S *local);
+// Keeps identity and last times of a cache that goes.
+void RSVP_RecordCacheLastRecord(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);

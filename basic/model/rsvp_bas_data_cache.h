@@ -6,6 +6,7 @@
 
 // 'tmpl' describes the cache: keys, hop, interfaces, TTLs, flags, message length and the neighbour's addresses.
 uint32_t RSVP_CreateCache(const RSVP_CACHE_S *tmpl, uint32_t type, RSVP_CACHE_S **out, RSVP_LOCAL_DATA_S *local);
+// The cache is zeroed but for its type.
 uint32_t RSVP_CacheInit(const RSVP_CACHE_S *tmpl, RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_AddCacheInSessionAndNbr(RSVP_CACHE_S *cache, uint32_t type, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_GetCacheInterface(const RSVP_CACHE_S *cache, uint32_t type, RSVP_LOCAL_DATA_S *local);

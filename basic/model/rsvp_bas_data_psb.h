@@ -25,10 +25,6 @@ uint32_t RSVP_UpdateResvUnknownObj(RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, uint32
                                    RSVP_LOCAL_DATA_S *local); // sets the flag, never clears it
 void RSVP_FreeUnknownObjs(RSVP_SLIST_S<RSVP_UNKNOWN_OBJ_S> *list, RSVP_LOCAL_DATA_S *local);
 
-// Protection that the LSP asks for.
-bool RSVP_WantsOneToOne(const RSVP_PSB_S *psb); // FAST_REROUTE says so
-bool RSVP_WantsFacility(const RSVP_PSB_S *psb); // FAST_REROUTE says so, or SESSION_ATTRIBUTE wants local protection
-
 enum : uint32_t { // directions of a message
     RSVP_TO_UPSTREAM = 1,
     RSVP_TO_DOWNSTREAM = 2,

@@ -1,6 +1,7 @@
 // Why an LSP went down: recorded in its block before it is given up, and reported towards its ingress.
 #pragma once
 #include "include/rsvp_fwd.h"
+#include "include/rsvp_lasterr.h"
 
 void RSVP_RecordLspDownReason(RSVP_PSB_S *psb, uint32_t lastError, uint32_t ifAddr, RSVP_LOCAL_DATA_S *local);
 // The identifier that all routers share; 0 when the error has none.
@@ -9,5 +10,4 @@ void RSVP_GetUniRsvpErrIdEx(uint32_t lastError, uint32_t *uniError, RSVP_LOCAL_D
 // Records a health error when the route query that was just answered took more than 14 s.
 uint32_t RSVP_CheckAndRecordQueryRouteErr(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
-inline constexpr uint32_t RSVP_LASTERR_COUNT = 73;
 extern const uint32_t g_auiRsvpLastErrorToUniLastErrorTransTab[RSVP_LASTERR_COUNT];

@@ -4,3 +4,12 @@
 
 // Null when the instance is not known.
 const RSVP_SMOOTH_RUN_S *RSVP_HA_GetDiActiveSmoothInfo(uint32_t pid, RSVP_LOCAL_DATA_S *local);
+
+enum : uint32_t { // versions of a block, by side of the LSP and of the agreement
+    RSVP_DI_VER_PATH_ACTIVE = 1,
+    RSVP_DI_VER_RESV_ACTIVE = 2,
+    RSVP_DI_VER_PATH_PASSIVE = 3,
+    RSVP_DI_VER_RESV_PASSIVE = 4,
+};
+uint32_t RSVP_HA_UpdateLspDiSmoothVer(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *detourNode, uint32_t kind,
+                                      RSVP_LOCAL_DATA_S *local);

@@ -1,0 +1,8 @@
+// Displays: the query front end, and the filters that they share. The filters answer 0 for a match.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+uint32_t RSVP_MatchCliLsrRole(uint32_t roleQuery, uint32_t lsrRole, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_MatchCliFrrInUseFlag(uint32_t frrInUseQuery, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_MatchRroFlag(uint32_t rroFlagQuery, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_MatchCliIfIndex(const RSVP_PSB_MATCH_COND_S *cond, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);

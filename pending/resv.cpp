@@ -1,0 +1,25 @@
+// Neutral answers in place of Resv processing.
+#include "core/resv/rsvp_cor_resv.h"
+#include "include/rsvp_pending.h"
+
+RSVP_PENDING uint32_t RSVP_GetOutBranchMtu(const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
+{
+    return 0; // no connected block
+}
+
+RSVP_PENDING uint32_t RSVP_SendResvCacheUpdateMsgToNm(RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_AddOutIfRroMsgs(RSVP_PSB_S *, RSVP_OBJECT_SET_S *, RSVP_RRO_ENTRY_S *, uint32_t *, uint32_t,
+                                           RSVP_PSB_NBR_NODE_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING void RSVP_ConstructResvRroByRroPolicy(RSVP_PSB_S *, RSVP_RRO_ENTRY_S *, uint32_t *, RSVP_PSB_NBR_NODE_S *,
+                                                   uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    // no hop of this router
+}
