@@ -38,3 +38,8 @@ RSVP_PENDING uint32_t RSVP_DeletePsb(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *loc
     RSVP_DeleteLspNode(&lsp, local);
     return RSVP_OK;
 }
+
+RSVP_PENDING int32_t RSVP_CompareUint32(const uint32_t *a, const uint32_t *b)
+{
+    return Order(*a, *b);
+}

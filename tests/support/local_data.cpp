@@ -24,6 +24,7 @@ LocalDataTest::LocalDataTest() : local(ZIB_CompLocalCreate(component.Cid(), size
     local->Rsvp0Pid = component.Pid();
     for (Handle &handle : local->frame.memHandles)
         handle = QOD_HandleInitializeByCid(component.Cid());
+    local->frame.logBuffer = logBuffer;
     EXPECT_EQ(RSVP_TimerInit(local), 0u);
 
     RSVP_TREE_INIT(local->model.nbrTree, RSVP_CompareNbr, key, treeNode);

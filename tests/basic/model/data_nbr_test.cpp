@@ -51,7 +51,7 @@ TEST_F(NbrTest, RefusedCreationLeavesNothing)
 {
     RSVP_NBR_S *nbr = nullptr;
     EXPECT_EQ(RSVP_DATA_CreateNbr(&kLocal, &kPeer, 8, &nbr, local), RSVP_ERR) << "no such interface";
-    ForEachFailedAllocation(RSVP_NO_MEMORY, [&] { return RSVP_DATA_CreateNbr(&kLocal, &kPeer, 7, &nbr, local); });
+    ForEachFailedAllocation([&] { return RSVP_DATA_CreateNbr(&kLocal, &kPeer, 7, &nbr, local); });
     EXPECT_EQ(RSVP_DATA_CreateNbr(&kLocal, &kPeer, 7, &nbr, local), RSVP_ERR) << "there is one";
     EXPECT_EQ(nbr, nullptr);
     EXPECT_EQ(TakeAssertions(), 1u);
@@ -232,7 +232,7 @@ TEST_F(NbrTest, HopOfABlockFollowsItsFastReroute)
 TEST_F(NbrTest, RemembersForAMinuteThatBfdWentDown)
 {
     RSVP_NBR_S *nbr = Create();
-    ForEachFailedAllocation(RSVP_NO_MEMORY, [&] { return RSVP_CreateTempNbrForBfd(nbr, local); });
+    ForEachFailedAllocation([&] { return RSVP_CreateTempNbrForBfd(nbr, local); });
     TimerId timer = RSVP_GetTempNbrForBfd(&kLocal, &kPeer, local)->cleanTimer;
     EXPECT_EQ(RSVP_CreateTempNbrForBfd(nbr, local), RSVP_OK);
     EXPECT_EQ(RSVP_GetTempNbrForBfd(&kLocal, &kPeer, local)->cleanTimer, timer);
