@@ -32,3 +32,25 @@ RSVP_PENDING uint32_t RSVP_ReportNbrUpdateToRsvp0(RSVP_NBR_S *, uint32_t, RSVP_L
 {
     return RSVP_OK;
 }
+
+RSVP_PENDING uint32_t RSVP_EncHelloMsgProc(RSVP_COMM_MSG_S *, uint8_t *, uint16_t *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP(); // a Hello to encode
+}
+
+RSVP_PENDING uint32_t RSVP_EncRecoveryLabelObjProc(const uint32_t *, uint8_t *, uint16_t *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP(); // a label to recover
+}
+
+RSVP_PENDING int32_t RSVP_Compare_NodeId_Addr(const uint32_t *a, const uint32_t *b)
+{
+    return *a < *b ? -1 : *a > *b ? 1 : 0;
+}
+
+RSVP_PENDING uint32_t RSVP_DeleteNodeIdNbr(RSVP_NODEID_NBR_S **nbrRef, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_TreeRemove(local->hello.nodeIdNbrTree, *nbrRef);
+    RSVP_Free(nbrRef, local);
+    return RSVP_OK;
+}
