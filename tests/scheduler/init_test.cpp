@@ -45,14 +45,14 @@ TEST_F(Construction, EndsCleanlyWhateverAllocationFails)
     uint32_t refusals = 0;
     for (uint32_t n = 1; n < 100; n++) {
         SCOPED_TRACE("allocation " + std::to_string(n));
-        rsvp.FailAllocation(n);
-        if (rsvp.Construct() == 0)
-            rsvp.Destroy();
+        Component &copy = router.Add({.entry = {RSVP_Construct, RSVP_RecvProc}});
+        copy.FailAllocation(n);
+        if (copy.Construct() == 0)
+            copy.Destroy();
         else
             refusals++;
-        rsvp.FailAllocation(0);
-        EXPECT_EQ(rsvp.MemoryBlocks(), std::vector<std::string>());
-        EXPECT_EQ(rsvp.Assertions(), std::vector<std::string>());
+        EXPECT_EQ(copy.MemoryBlocks(), std::vector<std::string>());
+        EXPECT_EQ(copy.Assertions(), std::vector<std::string>());
     }
     EXPECT_GT(refusals, 10u);
 }
