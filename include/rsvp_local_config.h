@@ -17,9 +17,15 @@ enum : uint8_t { // diagnosis switches
     RSVP_ORLU_FOLLOW = 2, // the application follows the global switch
 };
 
+enum : uint8_t {
+    RSVP_CAP_SREFRESH = 0x01,  // summary refresh
+    RSVP_CAP_RELIABLE = 0x02,  // reliable delivery
+    RSVP_CAP_CRC_CLASS = 0x04, // CRC-compatible class numbers
+};
+
 struct RSVP_LOCAL_CONFIG_S {
     uint32_t isRsvpEnabled;  // 0: no new LSP is accepted
-    uint8_t CapFlag;         // bit 2: CRC-compatible class numbers
+    uint8_t CapFlag;         // RSVP_CAP_ bits
     uint32_t P2mpTeState;    // 1 enabled
     uint32_t P2mpTeJobFlag;  // on the slave 2: the job that tears all P2MP LSPs is owed
     uint32_t sendDownReason; // 1: PathErr and ResvTear carry the down reason

@@ -37,3 +37,8 @@ RSVP_PENDING int32_t RSVP_Compare_CapPktSockKey(const RSVP_CAP_SOCK_KEY_S *a, co
         return order(a->uiSockId, b->uiSockId);
     return order(a->uiPipeId, b->uiPipeId);
 }
+
+RSVP_PENDING uint32_t RSVP_EncNbrInfoTrkSrcObjProc(const RSVP_COMM_MSG_S *, uint8_t *, uint16_t *, RSVP_LOCAL_DATA_S *)
+{
+    return 0; // the object is never owed before track source exists
+}

@@ -1,5 +1,11 @@
 // Neutral answers in place of the feature 'cspf'.
 #include "basic/cspf/rsvp_bas_cspf.h"
+#include "basic/cspf/rsvp_bas_encdec_teci_qryhop.h"
 #include "include/rsvp_pending.h"
 
 RSVP_PENDING void RSVP_CancelCspfLsrIdMsg(const RSVP_NBR_KEY_S *, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING uint32_t RSVP_EncQueryNodeIdTLV(uint8_t *, uint16_t *, uint32_t *, uint32_t, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}

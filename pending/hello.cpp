@@ -1,4 +1,6 @@
 // Neutral answers in place of the feature 'hello'.
+#include "basic/hello/rsvp_bas_gr.h"
+#include "basic/hello/rsvp_bas_hello.h"
 #include "core/hello/rsvp_cor_gr.h"
 #include "core/hello/rsvp_cor_hello.h"
 #include "include/rsvp_log.h"

@@ -34,3 +34,19 @@ RSVP_PENDING void RSVP_DeleteNbrAuth(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
         RSVP_PENDING_GAP();
     RSVP_Free(&nbr->recvAuth, local);
 }
+
+RSVP_PENDING uint32_t RSVP_GetSendAuthKeyId(const RSVP_ADDR_S *, const RSVP_CFG_AUTH_S *, uint8_t *,
+                                            RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_GetAuthDigstLen(const RSVP_CFG_AUTH_S *, RSVP_LOCAL_DATA_S *)
+{
+    return 0; // no digest can be had
+}
+
+RSVP_PENDING void RSVP_CalcDigest(const RSVP_CFG_AUTH_S *, const RSVP_PKT_INFO_S *, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    RSVP_PENDING_GAP(); // never reached without a digest length
+}

@@ -122,6 +122,21 @@ bool ComputeMac(const KeychainKey &key, const SEG_LIST_S &data, void *out, uint3
     return isDone;
 }
 
+// Number of bytes that the text stands for, or -1. Only the one text that encoding gives is taken.
+int DecodeBase64(std::string_view text, SecretBytes *out)
+{
+    uint8_t again[(sizeof(out->bytes) + 2) / 3 * 4 + 1];
+    if (text.empty() || text.size() / 4 * 3 > sizeof(out->bytes))
+        return -1;
+    int size =
+        EVP_DecodeBlock(out->bytes, reinterpret_cast<const uint8_t *>(text.data()), static_cast<int>(text.size()));
+    size -= text.ends_with("==") ? 2 : text.ends_with('=') ? 1 : 0;
+    if (size <= 0)
+        return -1;
+    EVP_EncodeBlock(again, out->bytes, size);
+    return text == reinterpret_cast<const char *>(again) ? size : -1;
+}
+
 // Binds a secret to its label and to the key of the process.
 bool StartCipher(EVP_CIPHER_CTX *ctx, const uint8_t *nonce, const char *label, bool isEncrypting)
 {
@@ -218,16 +233,12 @@ uint32_t QOD_CRYPT_Decrypt_Sec(const char *in, uint32_t inLen, char *out, uint32
     std::string_view text(in, strnlen(in, inLen));
     if (text.empty())
         return 0;
-    SecretBytes stored;
-    SecretBytes plain;
     if (!text.starts_with(kStoredForm))
         return 1;
     text.remove_prefix(kStoredForm.size());
-    if (text.empty() || text.size() % 4 != 0 || text.size() / 4 * 3 > sizeof(stored.bytes))
-        return 1;
-    int size =
-        EVP_DecodeBlock(stored.bytes, reinterpret_cast<const uint8_t *>(text.data()), static_cast<int>(text.size()));
-    size -= text.ends_with("==") ? 2 : text.ends_with('=') ? 1 : 0;
+    SecretBytes stored;
+    SecretBytes plain;
+    const int size = DecodeBase64(text, &stored);
     const int len = size < 0 ? -1 : OpenSecret(stored.bytes, static_cast<size_t>(size), label, plain.bytes);
     if (len < 0 || static_cast<uint32_t>(len) >= outSize)
         return 1;

@@ -6,3 +6,7 @@ void RSVP_DestroyPktTrkSrcPeerTree(RSVP_LOCAL_DATA_S *local);
 
 void RSVP_StopTrcSrcAbilityRefreshTimer(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
 int32_t RSVP_CompareNbrForPktTrkSrc(const RSVP_NBR_KEY_S *a, const RSVP_NBR_KEY_S *b);
+
+// Writes the neighbour-information object of a Path or Hello when the record is marked with it.
+uint32_t RSVP_EncNbrInfoTrkSrcObjProc(const RSVP_COMM_MSG_S *msg, uint8_t *place, uint16_t *length,
+                                      RSVP_LOCAL_DATA_S *local);

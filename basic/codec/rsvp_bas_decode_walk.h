@@ -157,11 +157,7 @@ inline constexpr RSVP_REFUSAL_S RSVP_UNKNOWN_CLASS{RSVP_ERRPKT_OBJECT, RSVP_ERR_
 
 // Refuses an object: logs at its own line, records the packet and the answer that 'refusal' stands for, and gives
 // RSVP_ERR. Takes 'head', 'ctx', 'local' and 'kSource' from the scope. RSVP_Refuse does the same without a log line.
-#define RSVP_REFUSE(refusal, ...)                                                                                      \
-    ((((local)->frame.debugSwitch & RSVP_DBG_ERROR) != 0 || g_rsvpLogEnable != 0                                       \
-          ? RSVP_WriteLog(local, RSVP_DBG_ERROR, kSource, __func__, __LINE__, __VA_ARGS__)                             \
-          : void()),                                                                                                   \
-     RSVP_Refuse(refusal, head, ctx, local))
+#define RSVP_REFUSE(refusal, ...) (static_cast<void>(RSVP_FAIL(__VA_ARGS__)), RSVP_Refuse(refusal, head, ctx, local))
 uint32_t RSVP_Refuse(RSVP_REFUSAL_S refusal, RSVP_OBJ_HEAD_S head, RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
 
 // The two halves of it, for an object that is recorded or answered without being refused.

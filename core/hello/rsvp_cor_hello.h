@@ -9,3 +9,7 @@ enum : uint32_t { // what is reported of a neighbour
 uint32_t RSVP_SetHelloState(const uint32_t *localAddr, const uint32_t *nbrAddr, RSVP_NBR_HELLO_INFO_S *hello,
                             uint8_t state, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ReportNbrUpdateToRsvp0(RSVP_NBR_S *nbr, uint32_t operation, RSVP_LOCAL_DATA_S *local);
+
+// Neighbours known by their LSR-ID alone
+int32_t RSVP_Compare_NodeId_Addr(const uint32_t *a, const uint32_t *b);
+uint32_t RSVP_DeleteNodeIdNbr(RSVP_NODEID_NBR_S **nbrRef, RSVP_LOCAL_DATA_S *local);

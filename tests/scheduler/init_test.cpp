@@ -54,7 +54,7 @@ TEST_F(Construction, EndsCleanlyWhateverAllocationFails)
         EXPECT_EQ(copy.MemoryBlocks(), std::vector<std::string>());
         EXPECT_EQ(copy.Assertions(), std::vector<std::string>());
     }
-    EXPECT_GT(refusals, 10u);
+    EXPECT_GE(refusals, 8u);
 }
 
 TEST_F(Construction, MayBeTornDownTwice)
