@@ -8,6 +8,7 @@
 #include "platform/host.h"
 #include "platform/ifm.h"
 #include "platform/memory.h"
+#include "platform/sim/log.h"
 #include "platform/sim/registry.h"
 #include "platform/supervisor.h"
 
@@ -28,7 +29,7 @@ static uint8_t *At(void *buf, size_t offset)
 static uint32_t BuildHead(uint8_t type, const void *head16, const void *types, uint32_t count, void *buf, uint32_t len)
 {
     if (!head16 || !buf || (!types && count != 0))
-        return 1;
+        return WrongUse();
     const size_t size = kHead + 4 * size_t{count};
     if (size > len || size > kMaxMessage)
         return IFM_NO_ROOM;
@@ -46,7 +47,7 @@ static uint32_t BuildHead(uint8_t type, const void *head16, const void *types, u
 static uint32_t AppendKey(const void *key, void *buf, uint32_t len)
 {
     if (!key || !buf)
-        return 1;
+        return WrongUse();
     const size_t end = LoadBe16(buf);
     const size_t size = 4 + size_t{LoadBe16(static_cast<const uint8_t *>(key) + 2)};
     if (end + size > len || end + size > kMaxMessage)
@@ -103,10 +104,10 @@ static std::vector<std::span<const uint8_t>> SplitItems(std::span<const uint8_t>
 uint32_t IFM_ParseUnsubscribeMsg(const void *msg, const void **keys, uint16_t *count)
 {
     if (!msg || !keys || !count)
-        return 1;
+        return WrongUse();
     const std::span<const uint8_t> bytes(static_cast<const uint8_t *>(msg), LoadBe16(msg));
     if (bytes.size() < kHead)
-        return 1;
+        return WrongUse();
     const size_t offset = kHead + 4 * size_t{LoadBe16(&bytes[20])};
     const uint16_t expected = LoadBe16(&bytes[22]);
     const auto items = SplitItems(bytes, offset, expected);
@@ -114,7 +115,7 @@ uint32_t IFM_ParseUnsubscribeMsg(const void *msg, const void **keys, uint16_t *c
         return !std::equal(item.begin(), item.begin() + 4, items[0].begin());
     };
     if (items.size() != expected || std::any_of(items.begin(), items.end(), differs))
-        return 1;
+        return WrongUse();
     *keys = expected != 0 ? items[0].data() : nullptr;
     *count = expected;
     return 0;
@@ -533,7 +534,7 @@ uint32_t IFM_LIB_RegisterConsumer(void *handle, const IFM_LIB_CONSUMER_S *consum
     Library *lib = LibraryOf(handle);
     if (!lib || !consumer || lib->consumer.notifyEvent || !consumer->notifyEvent || !consumer->resetIterator ||
         !consumer->buildSubscribe || !consumer->applyInfo)
-        return 1;
+        return WrongUse();
     lib->consumer = *consumer;
     return 0;
 }
@@ -568,7 +569,7 @@ uint32_t IFM_LIB_AppendSubscribe(void *handle, const void *key, const void *type
 {
     Library *lib = LibraryOf(handle);
     if (!lib || !lib->isRunning || !key || !types)
-        return 1;
+        return WrongUse();
     const bool isEmpty = BytesOf(*lib) == 0;
     const bool isOther =
         !isEmpty && (LoadBe16(&lib->msg[20]) != count || std::memcmp(&lib->msg[kHead], types, 4 * size_t{count}) != 0);
@@ -617,7 +618,7 @@ uint32_t IFM_LIB_GetDiagnoseInfo(void *handle, char *out, uint32_t size, uint32_
 {
     Library *lib = LibraryOf(handle);
     if (!lib || !out || size == 0)
-        return 1;
+        return WrongUse();
     char text[256];
     const int length = std::snprintf(text, sizeof(text),
                                      "verification %s, manager %s\r\n"

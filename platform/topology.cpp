@@ -17,7 +17,7 @@ IfAddress ParseIfAddress(std::string_view text)
     for (int i = 0; i < 5 && at != end; i++) {
         const auto [next, error] = std::from_chars(at, end, numbers[i]);
         if (error != std::errc() || numbers[i] > (i < 4 ? 255u : 32u) || (i < 3 && (next == end || *next != '.')) ||
-            (i == 3 && next != end && *next != '/'))
+            (i == 3 && next != end && *next != '/') || (next != end && next + 1 == end))
             return {};
         at = next == end ? end : next + 1;
     }

@@ -1,9 +1,29 @@
 #include "platform/sim/world.h"
 
 SimRouter::SimRouter(Loop &loop, Topology &network, std::string name, uint32_t address)
-    : host(loop, name, address), node(network.AddNode(name, address)), sockets(host, network, node),
-      interfaces(host, network, node), exchange(host, network, node)
+    : host(loop, name, address), node(network.AddNode(name, address)), config(host), supervisor(host), keychains(host),
+      maintenance(host), sockets(host, network, node), interfaces(host, network, node), exchange(host, network, node)
 {
+    constexpr uint32_t kSockets = 101;
+    constexpr uint32_t kInterfaces = 122;
+    constexpr uint32_t kExchange = 2047;
+    config.Places().AddPeer(kSockets, sockets.Pid());
+    config.Places().AddPeer(kInterfaces, interfaces.Pid());
+    config.Places().AddPeer(kExchange, exchange.Pid());
+}
+
+Component &SimRouter::Add(Component::Setup setup)
+{
+    Component &component = host.Add(std::move(setup));
+    config.Places().SetCid(component.Location(), sockets.Pid(), sockets.Cid()); // one service for all boards
+    return component;
+}
+
+void SimRouter::Deploy(const Component &instance)
+{
+    config.Places().AddInstance(instance.Pid());
+    for (const auto &interface : node.interfaces)
+        config.Places().AddInterface(interface->index, instance.Pid());
 }
 
 World::World(Clock clock, uint64_t seed) : loop(clock, seed), network(loop, seed) {}
@@ -44,8 +64,14 @@ bool World::Capture(const char *path)
 std::vector<std::string> World::Leaks() const
 {
     std::vector<std::string> leaks;
-    for (const auto &router : routers)
+    const auto note = [&leaks](const SimRouter &router, const std::string &leak) {
+        if (!leak.empty())
+            leaks.push_back(router.host.Name() + ": " + leak);
+    };
+    for (const auto &router : routers) {
         for (const std::string &buffer : router->sockets.Buffers())
-            leaks.push_back(router->host.Name() + ": message buffer of " + buffer);
+            note(*router, "message buffer of " + buffer);
+        note(*router, router->config.Leaks());
+    }
     return leaks;
 }

@@ -15,6 +15,19 @@
 #include "platform/sim/topology.h"
 #include "platform/sockets.h"
 
+class SocketService;
+
+struct MBUF_S {
+    SocketService *service;
+    uint32_t exceptionId;
+    std::vector<uint8_t> bytes;
+    SOCK_RECV_S recv;
+    SOCK_CTRL_S ctrl;
+    MBUF_CAPTURE_S capture;
+    const char *file;
+    uint32_t line;
+};
+
 class SocketService
 {
   public:

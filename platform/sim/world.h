@@ -15,24 +15,35 @@
 #include <utility>
 #include <vector>
 
+#include "platform/sim/config.h"
 #include "platform/sim/dix.h"
 #include "platform/sim/host.h"
 #include "platform/sim/ifm.h"
+#include "platform/sim/log.h"
 #include "platform/sim/loop.h"
+#include "platform/sim/maintenance.h"
 #include "platform/sim/pcap.h"
+#include "platform/sim/secrets.h"
 #include "platform/sim/sockets.h"
+#include "platform/sim/supervisor.h"
 #include "platform/sim/topology.h"
 
 struct SimRouter {
     SimRouter(Loop &loop, Topology &network, std::string name, uint32_t address);
 
+    Component &Add(Component::Setup setup);
+    // Writes into the configuration that this component is a signalling instance and manages all interfaces of now.
+    void Deploy(const Component &instance);
+
     Router host; // its components
     Node &node;  // its place in the network
+    ConfigFramework config;
+    Supervisor supervisor;
+    KeychainStore keychains;
+    Maintenance maintenance;
     SocketService sockets;
     InterfaceManager interfaces;
     PeerExchange exchange;
-
-    Component &Add(Component::Setup setup) { return host.Add(std::move(setup)); }
 };
 
 class World
@@ -58,6 +69,8 @@ class World
 
     Loop loop;
     Topology network;
+    LogSink log;
+    Crypto crypto;
 
   private:
     std::vector<std::unique_ptr<SimRouter>> routers;

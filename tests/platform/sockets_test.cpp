@@ -62,7 +62,7 @@ TEST(Sockets, PacketsFindTheirSocket)
         if (row.isBound)
             line.transit.Bind(global, 2);
 
-        const Packet_t packet = MakePacket({kA, row.destination, row.hasRouterAlert});
+        const Bytes packet = MakePacket({kA, row.destination, row.hasRouterAlert});
         EXPECT_EQ(line.sender.Send(line.out, packet, Through(2, kBa)), 0u);
         line.world.RunFor(1s);
 
@@ -83,12 +83,12 @@ TEST(Sockets, DamagedPacketsAndThoseAtTheirEndAreDropped)
     Line line;
     line.egress.Open(kC);
     line.transit.Open(kBa);
-    Packet_t badSum = MakePacket({kA, kBa, false});
+    Bytes badSum = MakePacket({kA, kBa, false});
     badSum[12] ^= 1;
-    Packet_t badLength = MakePacket({kA, kBa, false});
+    Bytes badLength = MakePacket({kA, kBa, false});
     badLength.pop_back();
-    Packet_t shortHeader = {0x4F, 0, 0, 20, 0, 0, 0, 0, 9, 46, 0, 0, 1, 1, 1, 1, 10, 0, 0, 2};
-    for (const Packet_t &packet : {badSum, badLength, shortHeader, Packet_t{0x45}})
+    Bytes shortHeader = {0x4F, 0, 0, 20, 0, 0, 0, 0, 9, 46, 0, 0, 1, 1, 1, 1, 10, 0, 0, 2};
+    for (const Bytes &packet : {badSum, badLength, shortHeader, Bytes{0x45}})
         line.sender.Send(line.out, packet, Through(2, kBa));
     line.sender.Send(line.out, MakePacket({kA, kC, false, 1}), Through(2, kBa));
     line.world.RunFor(1s);
@@ -112,7 +112,7 @@ TEST(Sockets, BypassTakesThePacketToTheMergePointUnseen)
     line.ab.Down();
 
     SOCK_CTRL_S ctrl{.flags = 1, .sendKind = 3, .bypassTunnel = 12, .nextHop = kB, .outIfIndex = 2};
-    const Packet_t packet = MakePacket({kA, kC});
+    const Bytes packet = MakePacket({kA, kC});
     line.sender.Send(line.out, packet, ctrl);
     ctrl.nextHop = kBa; // the address on the link that is cut
     line.sender.Send(line.out, packet, ctrl);
@@ -229,10 +229,10 @@ TEST(Pipes, CongestionIsToldOnceWhenItEnds)
     line.a.sockets.Congest(line.out.pipe, false);
     line.a.sockets.Congest(line.out.pipe, false);
     line.world.RunReady();
-    Packet_t over(28);
+    Bytes over(28);
     over[0] = 5;
     StoreBe32(&over[12], line.out.id);
-    EXPECT_EQ(line.sender.pipeMessages, (std::vector<Packet_t>{over}));
+    EXPECT_EQ(line.sender.pipeMessages, (std::vector<Bytes>{over}));
 
     // A slow link congests the socket by itself.
     line.sender.pipeMessages.clear();
@@ -241,7 +241,7 @@ TEST(Pipes, CongestionIsToldOnceWhenItEnds)
         line.sender.Send(line.out, MakePacket({kA, kB}), Through(2, kBa));
     EXPECT_EQ(askToken(), ZIB_CONGESTED);
     line.world.RunFor(11s);
-    EXPECT_EQ(line.sender.pipeMessages, (std::vector<Packet_t>{over}));
+    EXPECT_EQ(line.sender.pipeMessages, (std::vector<Bytes>{over}));
     EXPECT_EQ(askToken(), 0u);
     MBUF_Destroy_fl(buf, __FILE__, __LINE__);
 }
@@ -297,7 +297,7 @@ TEST(Sockets, PathsAreReportedWhenTheyComeAndGo)
     line.ab.Up();
     line.world.RunReady();
     std::vector<uint32_t> states;
-    for (const Packet_t &notice : line.sender.notices) {
+    for (const Bytes &notice : line.sender.notices) {
         ASSERT_EQ(notice.size(), 28u + 56 + 72);
         EXPECT_EQ(LoadBe32(&notice[12]), line.out.id);
         EXPECT_NE(LoadBe32(&notice[20]), 0u);
@@ -325,7 +325,7 @@ TEST(Sockets, CaptureGivesThePacketsThatPassItsFilter)
     constexpr uint32_t kStart = 1;
     const uint32_t sourceFilter = 5 | 8 << 16;
     EXPECT_EQ(SetOption(line.transit, socket, {0xFFFF, 0x9939, 12, kStart, sourceFilter, kA}, 1), 0u);
-    const Packet_t wanted = MakePacket({kA, kB, false});
+    const Bytes wanted = MakePacket({kA, kB, false});
     line.sender.Send(line.out, wanted, Through(2, kBa));
     line.sender.Send(line.out, MakePacket({kAb, kB, false}), Through(2, kBa));
     line.world.RunFor(1s);
@@ -333,7 +333,7 @@ TEST(Sockets, CaptureGivesThePacketsThatPassItsFilter)
     line.world.RunReady();
 
     ASSERT_EQ(line.transit.notices.size(), 1u);
-    const Packet_t &result = line.transit.notices[0];
+    const Bytes &result = line.transit.notices[0];
     ASSERT_EQ(result.size(), 28 + 24 + wanted.size() + 100);
     EXPECT_EQ(LoadBe16(&result[0]), result.size());
     EXPECT_EQ(result[3], 0x65);
@@ -342,7 +342,7 @@ TEST(Sockets, CaptureGivesThePacketsThatPassItsFilter)
     EXPECT_EQ(LoadBe32(&result[24]), 1u);
     EXPECT_EQ(LoadBe32(&result[28]), 24 + wanted.size());
     EXPECT_EQ(LoadBe16(&result[28 + 22]), wanted.size());
-    EXPECT_EQ(Packet_t(&result[52], &result[52] + wanted.size()), wanted);
+    EXPECT_EQ(Bytes(&result[52], &result[52] + wanted.size()), wanted);
     const size_t times = 52 + wanted.size();
     EXPECT_EQ(LoadBe32(&result[times]), 0x00020064u);
     EXPECT_EQ(LoadBe16(&result[times + 4 + 8]), 2024u);

@@ -4,10 +4,10 @@
 
 using namespace std::chrono_literals;
 
-Packet_t MakePacket(const PacketSetup &setup)
+Bytes MakePacket(const PacketSetup &setup)
 {
     const uint8_t headerWords = setup.hasRouterAlert ? 6 : 5;
-    Packet_t packet = {static_cast<uint8_t>(0x40 | headerWords), 0xC0};
+    Bytes packet = {static_cast<uint8_t>(0x40 | headerWords), 0xC0};
     AppendBe16(packet, static_cast<uint16_t>(headerWords * 4 + setup.payload.size()));
     AppendBe32(packet, 0);
     packet.push_back(setup.ttl);
@@ -43,7 +43,7 @@ Talker::Talker(SimRouter &home, uint32_t pid)
 
 void Talker::TakeMessage(const uint8_t *msg)
 {
-    const Packet_t bytes(msg, msg + DMS_MsgLenGet(msg));
+    const Bytes bytes(msg, msg + DMS_MsgLenGet(msg));
     diary.push_back("message");
     if (DMS_MsgRecvIidGet(msg) == DMS_IID_PIPE) {
         pipeMessages.push_back(bytes);
@@ -69,7 +69,7 @@ void Talker::ReadPipe(uint32_t pipe)
             break;
         const uint32_t len = MBUF_GetTotalDataLength(buf);
         const uint8_t *at = MBUF_MakeMemoryContinuous_fl(buf, 0, len, 0, __FILE__, __LINE__);
-        packets.push_back({handle, info.ifIndex, Packet_t(at, at + len)});
+        packets.push_back({handle, info.ifIndex, Bytes(at, at + len)});
         MBUF_Destroy_fl(buf, __FILE__, __LINE__);
         count++;
     }
@@ -99,7 +99,7 @@ void Talker::Bind(SocketHandle socket, uint32_t ifIndex)
     EXPECT_EQ(SOCK_BindIf2(&fd, &bind, 1, &app, 78), 0u);
 }
 
-uint32_t Talker::Send(SocketHandle socket, const Packet_t &packet, const SOCK_CTRL_S &ctrl)
+uint32_t Talker::Send(SocketHandle socket, const Bytes &packet, const SOCK_CTRL_S &ctrl)
 {
     const SOCK_FD_S fd = {socket.id, socket.pipe};
     const auto len = static_cast<uint32_t>(packet.size());

@@ -9,8 +9,6 @@
 #include "platform/host.h"
 #include "platform/sim/world.h"
 
-using Packet_t = std::vector<uint8_t>;
-
 struct PacketSetup {
     uint32_t source;
     uint32_t destination;
@@ -19,7 +17,7 @@ struct PacketSetup {
     uint8_t protocol = 46;
     std::vector<uint8_t> payload = {0x10, 20, 0, 0, 255, 0, 0, 8}; // an RSVP hello without objects
 };
-Packet_t MakePacket(const PacketSetup &setup);
+Bytes MakePacket(const PacketSetup &setup);
 
 class Talker
 {
@@ -34,12 +32,12 @@ class Talker
     // Creates the socket, waits for the answer and opens its pipe. Handle 0: the global socket.
     SocketHandle Open(uint32_t handle);
     void Bind(SocketHandle socket, uint32_t ifIndex);
-    uint32_t Send(SocketHandle socket, const Packet_t &packet, const SOCK_CTRL_S &ctrl);
+    uint32_t Send(SocketHandle socket, const Bytes &packet, const SOCK_CTRL_S &ctrl);
 
     struct Received {
         uint32_t handle;
         uint32_t ifIndex;
-        Packet_t bytes;
+        Bytes bytes;
         auto operator<=>(const Received &) const = default;
     };
 
@@ -47,8 +45,8 @@ class Talker
     Component &component;
     SOCK_APP_S app;
     std::vector<SOCK_PARSED_S> answers;
-    std::vector<Packet_t> notices; // socket-service messages that are no answers
-    std::vector<Packet_t> pipeMessages;
+    std::vector<Bytes> notices; // socket-service messages that are no answers
+    std::vector<Bytes> pipeMessages;
     std::vector<Received> packets;
     std::vector<std::string> diary; // "15 packets", "message"
     bool isReady = true;            // reads its pipes
