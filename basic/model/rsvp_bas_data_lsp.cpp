@@ -51,7 +51,7 @@ void RSVP_InitSessionEntry(RSVP_SESSIONENTRY_S *session, const RSVP_SESSION_KEY_
     RSVP_TREE_INIT(session->pathSendTree, RSVP_CompareCacheKey, key, sessionNode);
     RSVP_TREE_INIT(session->resvSendTree, RSVP_CompareResvSendCache, resvSendKey, sessionNode);
     RSVP_TREE_INIT(session->pathRecvTree, RSVP_CompareCacheKey, key, sessionNode);
-    RSVP_TREE_INIT_BY_ELEM(session->resvRecvTree, RSVP_ComparePointer, sessionNode);
+    RSVP_TREE_INIT_SELF(session->resvRecvTree, RSVP_ComparePointer, sessionNode);
     RSVP_TREE_INIT(session->leafTree, RSVP_Compare_Leaf, key, treeNode);
 
     RSVP_CountUp(SessionCounter(session, local));
