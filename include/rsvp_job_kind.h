@@ -1,6 +1,6 @@
 // The kinds of background jobs: rows of g_astRsvpJobTable, first word of every job control block.
 #pragma once
-#include <cstdint>
+#include "include/rsvp_fwd.h"
 
 enum RSVP_JOB_KIND : uint32_t {
     RSVP_JOB_NONE = 0,
@@ -101,4 +101,14 @@ enum RSVP_JOB_TYPE : uint32_t {
     RSVP_JOBTYPE_SLOW_LOWEST = 10,
     RSVP_JOBTYPE_SPARE_FIRST = 11, // registered in groups of two normal and two slow ones for each priority
     RSVP_JOBTYPE_SPARE_LAST = 42,
+};
+
+enum : uint32_t { // how the sending of packets is restrained while a handler runs
+    RSVP_JOB_PLAIN = 0,
+    RSVP_JOB_HOLD = 1, // nothing is sent
+    RSVP_JOB_LESS = 2, // no more than a budget
+};
+struct RSVP_JOB_ROW_S { // of the table of handlers
+    uint32_t runFlag;
+    uint32_t (*handler)(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local); // RSVP_BKGD_COMPLETE or RSVP_BKGD_CONTINUE
 };

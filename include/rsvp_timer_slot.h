@@ -1,6 +1,6 @@
 // The types of timers: slots of g_astRsvpTimerTable, and the types that belong to platform libraries.
 #pragma once
-#include <cstdint>
+#include "include/rsvp_fwd.h"
 
 enum RSVP_TIMER_SLOT : uint32_t {
     RSVP_TIMER_CACHE = 1,
@@ -87,3 +87,5 @@ enum RSVP_TIMER_SLOT : uint32_t {
     RSVP_TIMER_KEYCHAIN_FIRST = 4097,
     RSVP_TIMER_KEYCHAIN_LAST = 4351,
 };
+
+using RSVP_TIMER_HANDLER = uint32_t (*)(void *param, RSVP_LOCAL_DATA_S *local);

@@ -63,6 +63,7 @@ uint32_t RSVP_InitJob(RSVP_LOCAL_DATA_S *local)
     RSVP_InitJobTree(local);
 
     RSVP_LOCAL_FRAME_S &frame = local->frame;
+    frame.jobTable = g_astRsvpJobTable.data();
     if (ZIB_JOB_Init_Slow(frame.memHandles[RSVP_MEM_BUFFER], frame.memPartition, 0, RSVP_SendJobMsgNull, local,
                           0xFFFFFFFF, RSVP_DispatchBkdgJob, &frame.jobLib, RSVP_JobUpdateProtectTimer,
                           RSVP_CheckCpuRegion) != ZIB_OK) {
@@ -131,7 +132,7 @@ static uint32_t RunHandler(const char *priorityClass, RSVP_JOB_CB_S *job, RSVP_L
         RSVP_TRACE(RSVP_DBG_ERROR, "Unknown Job Type %u in %s job.\r\n", job->kind, priorityClass);
         return RSVP_BKGD_COMPLETE;
     }
-    const RSVP_JOB_ROW_S &row = g_astRsvpJobTable[job->kind];
+    const RSVP_JOB_ROW_S &row = local->frame.jobTable[job->kind];
     if (!row.handler)
         return RSVP_BKGD_CONTINUE;
     local->frame.IsSendDelay = row.runFlag == RSVP_JOB_HOLD;

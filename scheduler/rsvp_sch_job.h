@@ -6,15 +6,6 @@
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_job_kind.h"
 
-enum : uint32_t { // how the sending of packets is restrained while a handler runs
-    RSVP_JOB_PLAIN = 0,
-    RSVP_JOB_HOLD = 1, // nothing is sent
-    RSVP_JOB_LESS = 2, // no more than a budget
-};
-struct RSVP_JOB_ROW_S {
-    uint32_t runFlag;
-    uint32_t (*handler)(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local); // RSVP_BKGD_COMPLETE or RSVP_BKGD_CONTINUE
-};
 extern const std::array<RSVP_JOB_ROW_S, RSVP_JOB_KINDS> g_astRsvpJobTable; // rsvp_sch_job_table.cpp
 
 uint32_t RSVP_InitJob(RSVP_LOCAL_DATA_S *local);

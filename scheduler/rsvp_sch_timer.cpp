@@ -25,6 +25,7 @@ uint32_t RSVP_TimerInit(RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     RSVP_LOCAL_FRAME_S &frame = local->frame;
+    frame.timerTable = g_astRsvpTimerTable.data();
     frame.timerMemHandle = QOD_HandleInitializeByCid(local->RsvpCid);
     if (frame.timerMemHandle == Handle{}) {
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP: Failed to initiate timer handle.");
@@ -119,8 +120,8 @@ uint32_t RSVP_TimerDefaultProc(TimerId, uint32_t type, void *param, RSVP_LOCAL_D
     }
     if (type == 0 || type >= RSVP_TIMER_SLOTS)
         return RSVP_OK;
-    if (g_astRsvpTimerTable[type])
-        return g_astRsvpTimerTable[type](param, local);
+    if (RSVP_TIMER_HANDLER handler = local->frame.timerTable[type])
+        return handler(param, local);
     RSVP_TRACE(RSVP_DBG_ERROR, "No need to proc timer %u.", type);
     return RSVP_OK;
 }

@@ -5,7 +5,6 @@
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_timer_slot.h"
 
-using RSVP_TIMER_HANDLER = uint32_t (*)(void *param, RSVP_LOCAL_DATA_S *local);
 extern const std::array<RSVP_TIMER_HANDLER, RSVP_TIMER_SLOTS> g_astRsvpTimerTable; // rsvp_sch_timer_table.cpp
 
 uint32_t RSVP_TimerInit(RSVP_LOCAL_DATA_S *local);
