@@ -41,33 +41,3 @@ RSVP_PENDING uint32_t RSVP_DeletePsb(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *loc
 }
 
 RSVP_PENDING void RSVP_SessionTreeDeInit(RSVP_LOCAL_DATA_S *) {}
-RSVP_PENDING int32_t RSVP_CompareUint32(const uint32_t *a, const uint32_t *b)
-{
-    return Order(*a, *b);
-}
-
-RSVP_PENDING uint32_t RSVP_FreeRroInfo(RSVP_RRO_INFO_S **rroRef)
-{
-    RSVP_RRO_INFO_S *rro = *rroRef;
-    for (uint32_t i = 0; rro && i < rro->count; i++)
-        if (rro->entries[i].type == RSVP_SUBOBJ_SRLG)
-            RSVP_FreeBlock(rro->entries[i].srlg, __FILE__, __LINE__);
-    RSVP_FreeBlock(rro, __FILE__, __LINE__);
-    *rroRef = nullptr;
-    return RSVP_OK;
-}
-
-RSVP_PENDING void RSVP_FreeUnknownObjs(RSVP_SLIST_S<RSVP_UNKNOWN_OBJ_S> *list, RSVP_LOCAL_DATA_S *local)
-{
-    while (RSVP_UNKNOWN_OBJ_S *object = RSVP_SListFirst(*list)) {
-        RSVP_SListRemove(*list, object);
-        RSVP_Free(&object->body, local);
-        RSVP_Free(&object, local);
-    }
-}
-
-RSVP_PENDING uint32_t RSVP_GetFilterSpecForResvConf(const RSVP_PSB_S *, RSVP_SENDER_TEMPLATE_KEY_S *,
-                                                    RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP(); // a block's own sender
-}
