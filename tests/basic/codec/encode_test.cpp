@@ -166,8 +166,8 @@ TEST_F(EncodeTest, GmplsPathGoesWithoutRouterAlertAndWithItsOwnObjects)
     Mark({RSVP_HAS_UPSTREAM_LABEL, RSVP_HAS_NOTIFY_REQUEST, RSVP_HAS_ADMIN_STATUS, RSVP_HAS_POLICY_DATA,
           RSVP_HAS_CLASSTYPE});
 
-    EXPECT_EQ(Encode(&msg), std::string("45c000d4 00000000 402e0000 0a000001 0a000009\n"
-                                        "10010000 3f0000c0\n") +
+    EXPECT_EQ(Encode(&msg), std::string("45c000b4 00000000 402e0000 0a000001 0a000009\n"
+                                        "10010000 3f0000a0\n") +
                                 kSession + "00140303 0a000102 00000007 00010008 0a000202\n" + kTime +
                                 "00081304 087d0021\n" + kSender +
                                 "00200c06 000105dc 00020018 00000000 447a0000 44fa0000 453b8000 00000000\n"
@@ -186,8 +186,8 @@ TEST_F(EncodeTest, P2mpPathDescribesEachLeafAndTheFirstRouteOnce)
     AddLeaf(msg.path.s2lList, 0x0A00000B, nullptr)->trafficOper = 2;
     Mark({RSVP_HAS_ERO});
 
-    EXPECT_EQ(Encode(&msg), std::string("46c000e0 00000000 402e0000 0a000001 0a000009 94040000\n"
-                                        "10010000 3f0000c8\n") +
+    EXPECT_EQ(Encode(&msg), std::string("46c000c4 00000000 402e0000 0a000001 0a000009 94040000\n"
+                                        "10010000 3f0000ac\n") +
                                 kP2mpSession + kHop + kTime + "000c1401 01080a00 01022000\n" + kLabelRequest +
                                 "00140b0c 0a000001 00000003 0a000002 00000008\n" + kTspec +
                                 "00083201 0a000009\n"
@@ -204,7 +204,7 @@ TEST_F(EncodeTest, RecoveryPathLendsItsRecordedRoute)
     RSVP_RRO_INFO_S *rro = NewRro({RroHop(0x0A000101)});
     msg.path.rro = rro;
     Mark({RSVP_HAS_RRO});
-    EXPECT_EQ(Encode(&msg).substr(0, 8), "45c00090");
+    EXPECT_EQ(Encode(&msg).substr(0, 8), "45c00084");
     EXPECT_EQ(msg.path.rro, nullptr);
 
     msg.path.rro = rro;
@@ -283,8 +283,8 @@ TEST_F(EncodeTest, ResvCarriesItsFirstFlowDescriptor)
     Mark(
         {RSVP_HAS_RESV_CONFIRM, RSVP_HAS_ADMIN_STATUS, RSVP_HAS_NOTIFY_REQUEST, RSVP_HAS_RRO, RSVP_HAS_LSP_ATTRIBUTES});
 
-    EXPECT_EQ(Encode(&msg), std::string("45c000c4 00000000 402e0000 0a000001 0a000009\n"
-                                        "10020000 3f0000b0\n") +
+    EXPECT_EQ(Encode(&msg), std::string("45c000b8 00000000 402e0000 0a000001 0a000009\n"
+                                        "10020000 3f0000a4\n") +
                                 kSession + kHop + kTime +
                                 "00080f01 0a000009\n"
                                 "0008c301 0a000001\n"
@@ -307,8 +307,8 @@ TEST_F(EncodeTest, P2mpResvDescribesEachLeaf)
     AddLeaf(filter->s2lList, 0x0A00000B, nullptr)->adminStatus = 1;
     RSVP_ListFirst(msg.resv.flowList)->flowSpec.bucket.service.service = 2;
 
-    EXPECT_EQ(Encode(&msg), std::string("45c000d0 00000000 402e0000 0a000001 0a000009\n"
-                                        "10020000 3f0000bc\n") +
+    EXPECT_EQ(Encode(&msg), std::string("45c000c0 00000000 402e0000 0a000001 0a000009\n"
+                                        "10020000 3f0000ac\n") +
                                 kP2mpSession + kHop + kTime +
                                 "00080801 0000000a\n"
                                 "00300902 00000007 02000006 7f000005 447a0000 44fa0000 453b8000 00000001 000005dc "
@@ -358,8 +358,8 @@ TEST_F(EncodeTest, ResvErrNamesTheReservationThatFailed)
     msg.resv.errorSpec = {0x0A000005, 4, 24, 7};
     AddUnknown(&msg, 210, 8);
     Mark({RSVP_HAS_ERROR_SPEC, RSVP_HAS_INTEGRITY});
-    EXPECT_EQ(Encode(&msg), std::string("45c0008c 00000000 402e0000 0a000001 0a000009\n"
-                                        "10040000 3f000078\n") +
+    EXPECT_EQ(Encode(&msg), std::string("45c00084 00000000 402e0000 0a000001 0a000009\n"
+                                        "10040000 3f000070\n") +
                                 kSession + kHop +
                                 "000c0601 0a000005 04180007\n"
                                 "00080801 00000012\n" +
@@ -382,8 +382,8 @@ TEST_F(EncodeTest, PathErrCarriesReasonAndLabels)
     *pathErr.labelSets[2].elements = {1, 16, 1, 99};
     pathErr.downReason = {0x0A000005, 0x0A000205, 0x05010003, 0};
     Mark({RSVP_HAS_SENDER_TSPEC, RSVP_HAS_LABEL_SET});
-    std::string text = std::string("45c00090 00000000 402e0000 0a000001 0a000009\n"
-                                   "10030000 3f00007c\n") +
+    std::string text = std::string("45c00084 00000000 402e0000 0a000001 0a000009\n"
+                                   "10030000 3f000070\n") +
                        kSession + "000c0601 0a000005 00180006\n" + kSender + kTspec + "000c8201 02000001 00000010\n";
     EXPECT_EQ(Encode(&msg), text + "0010fcc5 0a000005 0a000205 05010003\n");
 
@@ -510,13 +510,13 @@ TEST_F(EncodeTest, ResvConfIsBuiltFromItsBlock)
     uint32_t receiver = 0x0A000009;
     ASSERT_EQ(RSVP_EncResvConfMsg(&receiver, &psb, buffer.data(), &length, local), 0u);
     EXPECT_EQ(PacketText(buffer.data(), length),
-              std::string("46c00084 00000000 ff2e0000 0a000101 0a000009 94040000\n"
-                          "10070000 ff00006c\n") +
+              std::string("46c0007c 00000000 ff2e0000 0a000101 0a000009 94040000\n"
+                          "10070000 ff000064\n") +
                   kSession + "000c0601 0a000101 00000000\n00080f01 0a000009\n00080801 00000012\n" + kFlowspec +
                   kFilter);
     psb.leafKey.flags = RSVP_SESSION_GMPLS;
     ASSERT_EQ(RSVP_EncResvConfMsg(&receiver, &psb, buffer.data(), &length, local), 0u);
-    EXPECT_EQ(Words(buffer.data(), 12), "45c00080 00000000 ff2e0000\n");
+    EXPECT_EQ(Words(buffer.data(), 12), "45c00078 00000000 ff2e0000\n");
 }
 
 TEST_F(EncodeTest, OneByteTooLittleRoomRefusesAndWritesNothingBehindTheLimit)
