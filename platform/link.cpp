@@ -1,6 +1,7 @@
 #include "platform/sim/link.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "platform/sim/loop.h"
 #include "platform/sim/topology.h"

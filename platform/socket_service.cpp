@@ -109,10 +109,8 @@ SocketService::Pipe *SocketService::FindPipe(uint32_t pipeId)
 
 uint32_t SocketService::SocketOf(uint32_t ownerPid, uint32_t handle) const
 {
-    for (const auto &[id, socket] : sockets)
-        if (socket->ownerPid == ownerPid && socket->handle == handle)
-            return id;
-    return SOCK_NONE;
+    const auto found = byHandle.find({handle, ownerPid});
+    return found == byHandle.end() ? SOCK_NONE : found->second;
 }
 
 uint32_t SocketService::PipeOf(uint32_t cid, uint32_t handle) const
@@ -229,6 +227,7 @@ void SocketService::Remove(uint32_t socketId)
     if (found == sockets.end())
         return;
     found->second->inFlight->service = nullptr;
+    byHandle.erase({found->second->handle, found->second->ownerPid});
     std::erase_if(bindings, [socketId](const auto &binding) { return binding.second == socketId; });
     Registry::Remove(IdKind::Socket, socketId);
     sockets.erase(found);
@@ -263,6 +262,7 @@ void SocketService::Create(uint32_t cid, uint32_t handle, uint32_t sn)
         socket->handle = handle;
         socket->ownerPid = ownerPid;
         socket->inFlight = std::make_shared<InFlight>(this, id, 0u);
+        byHandle[{handle, ownerPid}] = id;
     }
     Socket &socket = *sockets[id];
     socket.attached.insert(cid);
@@ -508,9 +508,8 @@ void SocketService::ClosePipe(uint32_t pipeId, bool isAnswered)
 void SocketService::RemovePipe(uint32_t pipeId)
 {
     const Pipe &pipe = *FindPipe(pipeId);
-    Socket *socket = Find(pipe.socketId);
-    if (socket && socket->pipes[pipe.cid] == pipeId)
-        socket->pipes.erase(pipe.cid);
+    if (Socket *socket = Find(pipe.socketId)) // which may know a newer one
+        std::erase_if(socket->pipes, [pipeId](const auto &own) { return own.second == pipeId; });
     Registry::Remove(IdKind::Pipe, pipeId);
     pipes.erase(pipeId);
 }
@@ -720,11 +719,9 @@ void SocketService::Receive(Interface &in, PacketPtr packet)
         Forward(std::move(packet));
         return;
     }
-    Socket *own = nullptr;
-    for (const auto &[id, socket] : sockets)
-        if (!own && isRsvp && socket->handle == Ip::Destination(bytes))
-            own = socket.get();
-    Deliver(own ? own : bound, in, std::move(packet));
+    const auto own = byHandle.lower_bound({Ip::Destination(bytes), 0}); // of whichever instance
+    const bool hasOwn = isRsvp && own != byHandle.end() && own->first.first == Ip::Destination(bytes);
+    Deliver(hasOwn ? Find(own->second) : bound, in, std::move(packet));
 }
 
 void SocketService::Deliver(Socket *socket, const Interface &in, PacketPtr packet)

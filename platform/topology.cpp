@@ -129,8 +129,14 @@ std::optional<Hop> Topology::NextHop(const Node &from, uint32_t ip)
     const Interface *owner = Owner(ip);
     if (!owner || !owner->IsUp() || owner->node == &from)
         return std::nullopt;
-    const auto way = Route(from, *owner->node);
-    return way ? std::optional(way->front()) : std::nullopt;
+    const Tree &tree = TreeFrom(from);
+    const Node *at = owner->node;
+    for (auto entered = tree.find(at); entered != tree.end(); entered = tree.find(at)) {
+        at = entered->second.out->node;
+        if (at == &from)
+            return entered->second;
+    }
+    return std::nullopt;
 }
 
 // Breadth first, so the way has the fewest hops; of equal ones the one over the lowest interface index.

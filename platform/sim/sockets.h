@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "platform/calendar.h"
@@ -183,6 +184,7 @@ class SocketService
     Node &node;
     Component *component;
     std::map<uint32_t, std::unique_ptr<Socket>> sockets;
+    std::map<std::pair<uint32_t, uint32_t>, uint32_t> byHandle; // handle and PID of the instance
     std::map<uint32_t, std::unique_ptr<Pipe>> pipes;
     std::map<uint32_t, uint32_t> bindings;                  // interface to global socket
     std::map<uint32_t, uint32_t> ifTraces;                  // interface to trace handle
