@@ -10,6 +10,8 @@
 #include "include/rsvp_type_lsp.h"
 #include "include/rsvp_type_psb.h"
 #include "include/rsvp_type_session.h"
+#include "platform/secrets.h"
+#include "platform/sim/secrets.h"
 #include "tests/basic/codec/codec_test.h"
 
 namespace
@@ -176,6 +178,20 @@ TEST_F(EncodeTest, GmplsPathGoesWithoutRouterAlertAndWithItsOwnObjects)
                                 "0008c401 80000007\n"
                                 "00140e01 00080000 000c0002 00070102 61626300\n"
                                 "000c7c01 01000801 447a0000\n");
+}
+
+TEST_F(EncodeTest, PolicyPasswordIsOpenedForThePacketAlone)
+{
+    std::string storedText = EncryptSecret("secret", CRYPT_LABEL_POLICY);
+    const RSVP_POLICY_DATA_S policy{
+        .elementType = 2, .dataOffset = 8, .password = {10, 2, 1}, .passwordText = storedText.data()};
+    EXPECT_EQ(RSVP_EncGmplsPolicyObjProc(&policy, buffer.data(), &length, local), 0u);
+    EXPECT_EQ(Words(buffer.data(), length), "00180e01 00080000 00100002 000a0201 73656372 65740000\n");
+
+    length = 0;
+    storedText = "not encrypted"; // a whole object is left all the same
+    EXPECT_EQ(RSVP_EncGmplsPolicyObjProc(&policy, buffer.data(), &length, local), 10000u);
+    EXPECT_EQ(Words(buffer.data(), length), "00100e01 00080000 00080002 00040201\n");
 }
 
 TEST_F(EncodeTest, P2mpPathDescribesEachLeafAndTheFirstRouteOnce)
