@@ -58,7 +58,7 @@ TEST_F(Receive, HandsOnOnlySubMessagesThatFit)
 
 TEST_F(Receive, ClearsTheDebugContextAlsoAfterARefusal)
 {
-    for (uint16_t channel : {0x0000, 0x0024, 0x0300, 0x03FF, 0x0407, 0x0900}) {
+    for (uint16_t channel : std::initializer_list<uint16_t>{0x0000, 0x0024, 0x0300, 0x03FF, 0x0407, 0x0900}) {
         SCOPED_TRACE(channel);
         uint32_t before = local->frame.rcvMsgCount;
         local->frame.dbgContext = {.sessionId = 1, .flags = RSVP_DBGCTX_ALL | 0x100};
