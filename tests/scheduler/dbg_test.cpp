@@ -9,6 +9,8 @@
 #include "include/rsvp_type_dbg.h"
 #include "tests/support/instance.h"
 
+using namespace std::chrono_literals;
+
 static constexpr RSVP_SOURCE_S kSource{1005, "rsvp_bas_data_if"};
 
 class Debug : public InstanceTest
@@ -141,6 +143,7 @@ TEST_F(Debug, FileLogTakesEveryLineUnderTheRootDirectory)
     router.rootPath = root;
     g_acRSVPCurrentFileName[0] = '\0';
 
+    loop.RunFor(3723004ms); // from midnight
     RSVP_TRACE(RSVP_DBG_RESV, "dropped");
     g_rsvpLogEnable = 1;
     RSVP_LOG(local, RSVP_DBG_RESV, kSource, "RSVP_Example", 7, "first");
@@ -153,7 +156,7 @@ TEST_F(Debug, FileLogTakesEveryLineUnderTheRootDirectory)
     std::ostringstream text;
     text << std::ifstream(root / "var/log/RSVP_LOGOUT.log").rdbuf();
     fs::remove_all(root);
-    EXPECT_EQ(text.str(), "\r\n[RSVP M] [0:16:40:0] <RSVP_Example:rsvp_bas_data_if:7>:first \r\n"
-                          "\r\n[RSVP S] [0:16:40:0] <f:g:8>:2 \r\n"
-                          "\r\n[RSVP N] [0:16:40:0] <f:g:9>:third \r\n");
+    EXPECT_EQ(text.str(), "\r\n[RSVP M] [1:2:3:4] <RSVP_Example:rsvp_bas_data_if:7>:first \r\n"
+                          "\r\n[RSVP S] [1:2:3:4] <f:g:8>:2 \r\n"
+                          "\r\n[RSVP N] [1:2:3:4] <f:g:9>:third \r\n");
 }
