@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "platform/bytes.h"
+#include "platform/log.h"
 #include "platform/sim/host.h"
 #include "platform/sim/memory.h"
 #include "platform/sim/registry.h"
@@ -133,6 +134,7 @@ uint32_t ZIB_Assert(const char *file, uint32_t line, const char *format, ...)
     va_end(args);
 
     std::string assertion = std::string(file ? file : "?") + ":" + std::to_string(line) + " " + text;
+    ZIB_syslog(3, "assertion at %s", assertion.c_str());
     if (Component *component = Loop::Current())
         component->Report(assertion);
     else if (StrayAssertions().size() < kMostAssertions)

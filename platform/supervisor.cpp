@@ -1,6 +1,7 @@
 #include "platform/supervisor.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <utility>
 
 #include "platform/bytes.h"
@@ -178,14 +179,22 @@ uint32_t SSP_JoinNmCgroupByCid(uint32_t)
     return 0;
 }
 
-uint32_t SSP_SubscribeCpuReliOvLoad(uint32_t, uint32_t)
+uint32_t SSP_SubscribeCpuReliOvLoad(uint32_t cid, uint32_t on)
 {
-    return 0; // every copy is told its load
+    Supervisor *supervisor = SupervisorOf(cid);
+    if (!supervisor)
+        return WrongUse();
+    supervisor->SubscribeLoad(cid, on != 0);
+    return 0;
 }
 
-uint32_t SSP_SetThreshold(uint32_t, uint32_t, uint32_t)
+uint32_t SSP_SetThreshold(uint32_t cid, uint32_t percent, uint32_t)
 {
-    return 0; // the load is what a scenario says it is: there is no percentage to compare
+    Supervisor *supervisor = SupervisorOf(cid);
+    if (!supervisor)
+        return WrongUse();
+    supervisor->SetThreshold(cid, percent);
+    return 0;
 }
 
 uint32_t SSP_JudgeInThreshold(uint32_t cid, uint32_t)
@@ -487,11 +496,28 @@ void Supervisor::SetLoad(uint32_t cid, uint32_t level)
 {
     Copy &copy = CopyOf(cid);
     const uint32_t before = std::exchange(copy.load, std::min(level, 5U));
-    if (copy.load == before)
+    if (copy.load == before || !copy.isLoadWanted)
         return;
     if ((copy.load == 0) != (before == 0))
         Send(cid, HAF_OVERLOAD_NOTICE, {1, copy.load != 0 ? 1U : 2U}, kOverload);
     Send(cid, HAF_OVERLOAD_LEVEL, {6U << 16 | 8, copy.load, cid}, kOverload);
+}
+
+std::string Supervisor::Dump() const
+{
+    std::string text;
+    char line[160];
+    for (const auto &[cid, copy] : copies) {
+        const auto *component = Registry::Find<Component>(IdKind::Cid, cid);
+        const bool isMaster = component && Registry::Find<Component>(IdKind::Pid, component->Pid()) == component;
+        std::snprintf(line, sizeof(line), "0x%x %s, %s, load %u, threshold %u%%, %zu partners\n", cid,
+                      !component ? "gone"
+                      : isMaster ? "master"
+                                 : "slave",
+                      copy.isWorking ? "working" : "idle", copy.load, copy.threshold, copy.partners.size());
+        text += line;
+    }
+    return text;
 }
 
 // --- Partners ---
@@ -543,6 +569,7 @@ void Supervisor::TellPartners()
     for (auto &[cid, copy] : copies) {
         if (!Registry::Find<Component>(IdKind::Cid, cid)) {
             copy.partners.clear(); // a copy that has gone begins anew
+            copy.isLoadWanted = false;
             continue;
         }
         for (auto &[partner, last] : copy.partners) {

@@ -34,7 +34,7 @@ class Supervisor
     bool IsWorking(uint32_t cid) const;   // has been told to
     const std::vector<std::string> &Failures() const { return failures; }
 
-    void SetLoad(uint32_t cid, uint32_t level); // 0 idle to 5; told to the copy when it changes
+    void SetLoad(uint32_t cid, uint32_t level); // 0 idle to 5; told when it changes to a copy that has subscribed
 
     // A partner is available while it exists, unless this says otherwise.
     void SetPartner(uint32_t id, bool isAvailable);
@@ -46,12 +46,18 @@ class Supervisor
     void Subscribe(uint32_t cid, uint32_t partner);
     void Unsubscribe(uint32_t cid, uint32_t partner);
     uint32_t Load(uint32_t cid) const;
+    void SubscribeLoad(uint32_t cid, bool isOn) { CopyOf(cid).isLoadWanted = isOn; }
+    void SetThreshold(uint32_t cid, uint32_t percent) { CopyOf(cid).threshold = percent; }
+
+    std::string Dump() const; // one line for each copy, for people
 
   private:
     struct Copy {
         Component *agent = nullptr; // the supervisor on the copy's board: sends its orders
         bool isWorking = false;
+        bool isLoadWanted = false;
         uint32_t load = 0;
+        uint32_t threshold = 0;                // percent; kept for the dump, since the load is never measured
         std::map<uint32_t, uint32_t> partners; // subscribed, with the status told last
     };
     struct Step {

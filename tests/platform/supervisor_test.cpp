@@ -180,6 +180,7 @@ TEST_F(Manoeuvre, ALoadedCopyIsToldItsLevel)
 {
     uint32_t level = 9;
     EXPECT_EQ(SSP_JudgeInThreshold(a.Cid(), 1), 1u);
+    SSP_SubscribeCpuReliOvLoad(a.Cid(), 1);
     supervisor.SetLoad(a.Cid(), 4);
     EXPECT_EQ(SSP_JudgeInThreshold(a.Cid(), 1), 0u);
     EXPECT_EQ(SSP_CpuReliOverLoadLevel(a.Cid(), &level), 0u);
@@ -189,4 +190,6 @@ TEST_F(Manoeuvre, ALoadedCopyIsToldItsLevel)
     EXPECT_EQ(Run(), "a: 150 8 2 " + Last(a) + "\n");
     supervisor.SetLoad(a.Cid(), 0);
     EXPECT_EQ(Run(), "a: 23 1 2\na: 150 8 0 " + Last(a) + "\n");
+    supervisor.SetLoad(b.Cid(), 1); // which has not asked for it
+    EXPECT_EQ(Run(), "");
 }
