@@ -185,8 +185,6 @@ uint32_t APPMMGR_SetPeerBuffFlag(MmgrInst *inst, uint32_t, RSVP_LOCAL_DATA_S *)
     return IsLive(inst) ? ZIB_OK : ZIB_ERR;
 }
 
-// ---- Entries
-
 void *APPMMGR_AllocSendEntry(MmgrInst *inst, uint32_t size, RSVP_LOCAL_DATA_S *)
 {
     if (!IsLive(inst) || size > UINT32_MAX - sizeof(Entry))
@@ -285,8 +283,6 @@ uint32_t APPMMGR_GetResendTimesByUserData(MmgrInst *inst, const void *data, RSVP
     return IsLive(inst) && data ? EntryOf(data)->repeats : 0;
 }
 
-// ---- Sequences
-
 uint32_t APPMMGR_VerifySeqMsg(MmgrInst *inst, uint32_t op, const uint32_t *hint, uint32_t number,
                               RSVP_LOCAL_DATA_S *local)
 {
@@ -363,8 +359,6 @@ uint32_t APPMMGR_ResetSeqType(MmgrInst *inst, uint32_t type, uint32_t, RSVP_LOCA
     return ZIB_OK;
 }
 
-// ---- Timers and flow control
-
 uint32_t APPMMGR_ProcessFlowctrlRelease(MmgrInst *inst, RSVP_LOCAL_DATA_S *)
 {
     if (!IsLive(inst))
@@ -408,8 +402,6 @@ uint32_t APPMMGR_RefreshOneResendTimer(MmgrInst *inst, RSVP_LOCAL_DATA_S *)
     }
     return ZIB_OK;
 }
-
-// ---- Figures
 
 uint32_t APPMMGR_GetPeerIdFromInstance(MmgrInst *inst, RSVP_LOCAL_DATA_S *)
 {

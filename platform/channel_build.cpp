@@ -27,8 +27,6 @@ constexpr uint32_t kRetryMs = 1000; // a refused message, or missing memory
 
 constexpr uint32_t kNoBuffer = 0xFFFFFFFF; // a result of its own beside those of the pack callback
 
-// ---- When the job runs
-
 bool IsUp(const MmgrInst *inst)
 {
     return inst && inst->isLive && inst->figures.peerStatus == MMGR_PEER_UP;
@@ -104,8 +102,6 @@ void Wake(MmgrInst *inst)
         StartJob(inst->lib); // it tries again
 }
 
-// ---- Buffers
-
 static bool ProvideBuffer(MmgrLib *lib, Message *message, uint32_t size)
 {
     if (!message->bytes)
@@ -130,8 +126,6 @@ static void ReturnBuffer(MmgrLib *lib, Message *message)
         std::swap(buffer, lib->spare);
     ZIB_Free_F(buffer.bytes, __FILE__, __LINE__);
 }
-
-// ---- Numbers
 
 Sequence *FindSequence(MmgrInst *inst, uint32_t type)
 {
@@ -174,8 +168,6 @@ static uint32_t NumberFor(MmgrInst *inst, Entry *entry)
         return 0;
     return entry->isMarked ? entry->sequence->last : NextNumber(entry->sequence);
 }
-
-// ---- Sending
 
 static uint32_t SendBytes(const MmgrInst *inst, const Message &message)
 {
@@ -249,8 +241,6 @@ void TransmitKept(MmgrInst *inst)
     CountSent(inst, head, result);
     Unpin(head);
 }
-
-// ---- Building
 
 // The callback's answer, or kNoBuffer.
 static uint32_t Pack(MmgrInst *inst, Entry *entry, uint32_t number, Message *message)
@@ -432,8 +422,8 @@ static void PutBack(MmgrInst *inst, Entry *entry)
 static void BuildMessage(MmgrInst *inst, Entry *head)
 {
     Pin pin(head);
-    Sequence *sequence = head->isResponse || head->isMarked || head->hasNumber ? nullptr : head->sequence;
-    bool isAlone = head->isResponse || head->isMarked || head->hasNumber;
+    bool isAlone = head->isResponse || head->isMarked || head->hasNumber; // none may share its number
+    Sequence *sequence = isAlone ? nullptr : head->sequence;              // from which a number is taken
     Move(head, Place::Building);
     head->slice = inst->lib->slice;
     uint32_t number = NumberFor(inst, head);
@@ -542,7 +532,7 @@ uint32_t RunSlice(uint32_t, void *data, RSVP_LOCAL_DATA_S *, uint32_t *)
 {
     auto *lib = static_cast<MmgrLib *>(data);
     lib->slice++;
-    for (size_t i = 0; i < lib->instances.size(); i++) // callbacks may add some
+    for (size_t i = 0; i < lib->instances.size(); i++) // NOLINT(modernize-loop-convert): callbacks may add some
         Serve(lib->instances[i].get());
 
     bool hasMore = false;
@@ -553,5 +543,4 @@ uint32_t RunSlice(uint32_t, void *data, RSVP_LOCAL_DATA_S *, uint32_t *)
     lib->jobId = 0;
     return ZIB_JOB_FINISHED;
 }
-
 } // namespace mmgr

@@ -8,8 +8,6 @@
 
 namespace mmgr
 {
-// ---- Lists and trees
-
 static int Sign(std::strong_ordering order)
 {
     return order < 0 ? -1 : order > 0;
@@ -90,8 +88,6 @@ Entry *FindEqual(MmgrInst *inst, const void *probe, bool isAnswerable, uint32_t 
     Entry *found = NextEqual({inst, probe, isAnswerable, op, number, 0});
     return found && found->key.isAnswerable == isAnswerable && found->key.op == op ? found : nullptr;
 }
-
-// ---- The end of an entry
 
 static void Free(Entry *entry)
 {

@@ -141,8 +141,7 @@ inline Entry *EntryOfLink(DLL_NODE *link)
     return static_cast<Entry *>(static_cast<void *>(link)); // it begins with its link
 }
 
-// ---- channel_entry.cpp
-
+// In channel_entry.cpp:
 DLL &ListOf(MmgrInst *inst, Place place);
 Entry *First(const MmgrInst *inst, Place place);
 Entry *FirstDue(const MmgrInst *inst);
@@ -173,12 +172,11 @@ class Pin
     Entry *entry;
 };
 
-// ---- channel_build.cpp
-
+// In channel_build.cpp:
 bool IsUp(const MmgrInst *inst);
 void Wake(MmgrInst *inst);                        // after every change
 bool SetResendTimer(MmgrInst *inst, uint64_t at); // 0: none. False when no timer can be had
-uint32_t RunSlice(uint32_t type, void *lib, RSVP_LOCAL_DATA_S *local, uint32_t *slice);
+uint32_t RunSlice(uint32_t type, void *data, RSVP_LOCAL_DATA_S *local, uint32_t *slice);
 
 Sequence *FindSequence(MmgrInst *inst, uint32_t type);
 // Null when the operation has none.

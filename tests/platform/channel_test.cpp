@@ -1,5 +1,5 @@
-// The reliable message manager, from both ends. Messages of these channels begin with a 12-byte head (length, operation
-// with bit 15 for a response, number, count of reports that follow in a batch) and go on with one word for each entry.
+// The reliable message manager, from both ends. Messages of these channels begin with their length (16 bits), the
+// operation (16 bits, the uppermost for a response) and the number, and go on with one word for each entry.
 #include "platform/channel.h"
 
 #include <functional>
@@ -175,6 +175,7 @@ class End
     TimerInstance *timers = nullptr;
     MmgrLib *lib = nullptr;
     MmgrInst *inst = nullptr;
+    uint32_t moreOfBatch = MMGR_BUILD_AGAIN;
     int owned = 0; // entries whose 'free' callback is still to come
     std::string log;
     std::function<void(uint32_t op, uint32_t number, uint32_t id)> onEntry; // in place of the log
@@ -223,8 +224,6 @@ class End
         return type == 275 ? APPMMGR_ProcessResendTimer(id, type, param, local)
                            : APPMMGR_ProcessNullMsgTimer(id, type, param, local);
     }
-
-    // ---- Callbacks
 
     static int32_t Compare(MmgrInst *, const void *a, const void *b)
     {
@@ -288,12 +287,12 @@ class End
     {
         return op == candidateOp && (op == Bind || op == Report) ? ZIB_OK : MMGR_NONE;
     }
-    static uint32_t Resend(MmgrInst *, uint32_t op, void *data, uint32_t *, RSVP_LOCAL_DATA_S *)
+    static uint32_t Resend(MmgrInst *, uint32_t op, void *data, uint32_t *, RSVP_LOCAL_DATA_S *local)
     {
         auto *item = static_cast<Item *>(data);
         if (op == Batch && item->rest > 0) {
             item->rest--;
-            return MMGR_BUILD_AGAIN;
+            return Of(local).moreOfBatch;
         }
         return (op & MMGR_RESPONSE) == 0 && kOps[op].wantsAnswer ? ZIB_OK : MMGR_NONE;
     }
@@ -471,15 +470,54 @@ TEST_F(Channel, EntryThatCannotBeBuilt)
 // The end of a batch is queued from inside the building of its last message, and follows it.
 TEST_F(Channel, BatchAndItsEnd)
 {
+    bool isRestarted = false;
     a.onPack = [&](uint32_t op, Item *item, uint32_t) {
         if (op == Batch && item->rest == 0)
             a.Send(BatchEnd, 0);
         return 0;
     };
-    a.Send(Batch, 7, {.rest = 2});
-    a.Send(Unbind, 8);
+    const struct {
+        uint32_t answer; // while there is more to send
+        const char *seen;
+    } kRows[] = {
+        {MMGR_BUILD_AGAIN, "0.0 batch #1: 7\n0.0 unbind #2: 8\n0.0 batch #3: 7\n0.0 batch #4: 7\n0.0 end #5: 0\n"},
+        {MMGR_BUILD_LATER, "0.0 batch #1: 7\n0.0 unbind #2: 8\n0.1 batch #3: 7\n0.2 batch #4: 7\n0.2 end #5: 0\n"},
+    };
+    for (const auto &row : kRows) {
+        SCOPED_TRACE(row.answer);
+        a.moreOfBatch = row.answer;
+        b.start = loop.Now();
+        a.Send(Batch, 7, {.rest = 2});
+        a.Send(Unbind, 8);
+        loop.RunFor(1s);
+        EXPECT_EQ(b.TakeLog(), row.seen);
+        a.Do(APPMMGR_ResetSeqType, kSendType, 0u);
+    }
+
+    // A restart in the middle: what was queued goes by the old count, the rest by the new one.
+    a.moreOfBatch = MMGR_BUILD_AGAIN;
+    b.onEntry = [&](uint32_t, uint32_t number, uint32_t) {
+        b.Log("#" + std::to_string(number));
+        if (number == 1 && std::exchange(isRestarted, true) == false)
+            a.Do(APPMMGR_ResetSeqType, kSendType, 0u);
+    };
+    b.start = loop.Now();
+    a.Send(Batch, 7, {.rest = 3});
     loop.RunFor(1s);
-    EXPECT_EQ(b.TakeLog(), "0.0 batch #1: 7\n0.0 unbind #2: 8\n0.0 batch #3: 7\n0.0 batch #4: 7\n0.0 end #5: 0\n");
+    EXPECT_EQ(b.TakeLog(), "0.0 #1\n0.0 #2\n0.0 #1\n0.0 #2\n0.0 #3\n");
+}
+
+// A peer that is still at work says so, and gets its request again one interval later.
+TEST_F(Channel, RefreshedRequestIsPutOffOnce)
+{
+    a.Send(Bind, 7);
+    a.Send(Subscribe, 8);
+    loop.RunFor(4s);
+    b.TakeLog();
+    a.Do(APPMMGR_RefreshOneResendTimer);
+    a.Do(APPMMGR_RefreshOneResendTimer);
+    loop.RunFor(7s);
+    EXPECT_EQ(b.TakeLog(), "5.0 subscribe #2: 8\n10.0 bind #1: 7\n");
 }
 
 // The socket adapter knows the number of an option before it is sent, and withdraws it by that number, sent or not.
@@ -722,8 +760,6 @@ TEST_F(Channel, WorksThrough100000Requests)
     EXPECT_EQ(a.Info().answersMatched, kRequests);
     EXPECT_EQ(a.owned, 0);
 }
-
-// ---- Order of what is received, and the way back into step
 
 namespace
 {
