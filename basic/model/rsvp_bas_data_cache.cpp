@@ -202,14 +202,12 @@ uint32_t RSVP_AddCacheInSessionAndNbr(RSVP_CACHE_S *cache, uint32_t type, RSVP_L
     uint32_t ret = RSVP_GetOrCreateSessionEntry(&cache->sessionKey, &session, local);
     if (ret != RSVP_OK)
         return ret;
-    RSVP_HoldSession(session); // a new one stays while the cache is on its way in
     ret = RSVP_AddCacheInSession(session, cache, local);
-    if (ret == RSVP_OK && !(cache->flags & RSVP_CACHE_FLAG_DETACH_FROM_NBR)) {
-        ret = AddCacheInNbr(cache, local);
-        if (ret != RSVP_OK)
-            RSVP_RemoveCacheInSession(session, cache, local);
-    }
-    RSVP_ReleaseSession(session, local);
+    if (ret != RSVP_OK || (cache->flags & RSVP_CACHE_FLAG_DETACH_FROM_NBR))
+        return ret;
+    ret = AddCacheInNbr(cache, local);
+    if (ret != RSVP_OK)
+        RSVP_RemoveCacheInSession(session, cache, local); // and the session, when it was made for this cache
     return ret;
 }
 
