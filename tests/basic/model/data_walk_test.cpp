@@ -73,8 +73,8 @@ TEST_F(DataWalk, GivesBlocksInKeyOrder)
 
 TEST_F(DataWalk, FiltersOnEveryLevel)
 {
-    for (uint16_t tunnel : {1, 2, 3})
-        for (uint16_t lspId : {1, 2})
+    for (uint16_t tunnel = 1; tunnel <= 3; tunnel++)
+        for (uint16_t lspId = 1; lspId <= 2; lspId++)
             AddPsb({.tunnel = tunnel, .lspId = lspId, .leaf = tunnel});
     FindPsb({.tunnel = 2, .lspId = 1, .leaf = 2})->PrevHopAddr = kPrevHop;
     FindPsb({.tunnel = 3, .lspId = 2, .leaf = 3})->LabelFromDownStream = 17;
