@@ -16,6 +16,7 @@ using namespace std::chrono_literals;
 
 static constexpr size_t kHead = 24; // length, flags, type, transaction, identity, number of types, number of keys
 static constexpr size_t kMaxMessage = 0xFFFF;
+static constexpr size_t kFull = 60000;              // what is left goes into a further message
 static constexpr uint32_t kVerifyMark = 0x56524659; // first identity word of what the verification asks
 static constexpr uint16_t kChannel = 0x0309;        // interface 3, sub-interface 9
 
@@ -270,7 +271,6 @@ static void Append(std::vector<uint8_t> &msg, const std::vector<uint8_t> &bytes)
 void InterfaceManager::Subscribe(uint32_t pid, std::span<const uint8_t> head, const Bytes &key,
                                  const std::vector<uint16_t> &types)
 {
-    constexpr size_t kFull = 60000; // what is left goes into a further message
     Subscription &subscription = subscriptions[{pid, key}];
     subscription.types = types;
     subscription.told = Look(key, types);
@@ -321,9 +321,12 @@ void InterfaceManager::TellChanges()
     for (auto &[subscriber, subscription] : subscriptions) {
         const auto &[pid, key] = subscriber;
         Records now = Look(key, subscription.types);
-        Bytes msg(20);
-        msg[3] = IFM_MSG_UPDATE;
-        const auto tell = [&msg, &key = key](uint32_t ifIndex, const Bytes &item) {
+        Bytes msg;
+        const auto tell = [&, pid = pid, &key = key](uint32_t ifIndex, const Bytes &item) {
+            if (msg.size() >= kFull)
+                Post(pid, std::exchange(msg, {}));
+            msg.resize(std::max<size_t>(msg.size(), 20));
+            msg[3] = IFM_MSG_UPDATE;
             Append(msg, key);
             AppendBe32(msg, ifIndex);
             Append(msg, item);
@@ -339,7 +342,7 @@ void InterfaceManager::TellChanges()
                 for (const uint16_t type : subscription.types)
                     tell(ifIndex, ItemOf(type, node.Find(ifIndex)));
         subscription.told = std::move(now);
-        if (msg.size() > 20)
+        if (!msg.empty())
             Post(pid, std::move(msg));
     }
 }
@@ -360,7 +363,6 @@ struct Library {
     bool isSwitchedOn;
     uint32_t timer; // the periodic one; 0: none
     bool isRunning;
-    bool isAllAsked;
     Loop::WakeUp silence;
 
     uint8_t msg[4000];
@@ -485,7 +487,6 @@ bool StartInterfaceVerification(void *handle)
     if (!lib || lib->isRunning || lib->managerPid == 0 || !lib->consumer.notifyEvent)
         return false;
     lib->isRunning = true;
-    lib->isAllAsked = false;
     lib->isFull = false;
     lib->runs++;
     lib->asked = lib->answered = lib->applied = 0;
@@ -497,7 +498,6 @@ bool StartInterfaceVerification(void *handle)
             End(*lib, IFM_LIB_EV_ABORT);
         return true;
     }
-    lib->isAllAsked = true;
     if (!Notify(*lib, IFM_LIB_EV_SUBSCRIBE_END))
         return true;
     if (lib->asked == 0)
