@@ -99,7 +99,7 @@ struct RSVP_NBR_S {
     uint32_t lmpPeerAddr;
     uint8_t nbrType;       // RSVP_NBR_LEARNT or RSVP_NBR_CONFIGURED
     uint8_t nbrState;      // RSVP_NBR_SEEN_ bits
-    uint8_t refCount;      // background work that still needs the neighbour
+    uint8_t refCount;      // background work that still needs the neighbour; stops at 255, from where it never falls
     TimerId delayDelTimer; // once, 5000 ms: an empty neighbour whose BFD session is down waits for it
 
     // Path state blocks: nodes by the leaf key of their block; the counts are kept with them.

@@ -110,7 +110,7 @@ uint32_t RSVP_GetIfEntryByAddr(uint32_t address, RSVP_IFENTRY_S **out, RSVP_LOCA
 bool RSVP_IsLocalAddr(uint32_t address, const RSVP_LOCAL_DATA_S *local)
 {
     if (address == local->LsrId)
-        return true;
+        return address != 0;
     const RSVP_ADDR_S *addr = RSVP_TreeFind(local->interface.addrTree, address);
     return addr && addr->socket.closingFlag == 0;
 }
@@ -143,7 +143,7 @@ RSVP_ADDR_S *RSVP_NewAddr(uint32_t address, uint32_t prefixLen, uint32_t ifIndex
     return addr;
 }
 
-// Off its interface, out of its tree, and freed with everything that waits for its socket.
+// Out of its tree, and freed with everything that waits for its socket.
 static void DeleteAddr(RSVP_TREE_S<RSVP_ADDR_S, uint32_t> &tree, RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local)
 {
     for (RSVP_SOCK_WAIT_PEER_S &waiting : addr->socket.waitSessList) {
@@ -152,6 +152,8 @@ static void DeleteAddr(RSVP_TREE_S<RSVP_ADDR_S, uint32_t> &tree, RSVP_ADDR_S *ad
         RSVP_Free(&gone, local);
     }
     RSVP_DelAllSocketPathforSocketCb(&addr->socket, local);
+    RSVP_StopTimer(&addr->socket.delayCreateTimer, local);
+    RSVP_StopTimer(&addr->conflictTimer, local);
     RSVP_TreeRemove(tree, addr);
     RSVP_TRACE(RSVP_DBG_SOCKET, "rsvp dele addr (0x%x)", addr->address);
     RSVP_Free(&addr, local);
@@ -201,6 +203,8 @@ static bool IsNeeded(const RSVP_IFENTRY_S *ifEntry)
 
 static void FreeIfEntry(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
 {
+    for (RSVP_ADDR_S &addr : ifEntry->addrList) // what could not be deleted is on its own from now on
+        RSVP_ListRemove(ifEntry->addrList, &addr);
     RSVP_ReleaseCfgAuth(&ifEntry->pstCfgAutu, local);
     RSVP_Free(&ifEntry->frrAttr, local);
     RSVP_StopRsvpFrrAttrTimer(ifEntry, local);

@@ -2,7 +2,6 @@
 
 #include "basic/socket/rsvp_bas_sock_path.h"
 #include "platform/host.h"
-#include "platform/memory.h"
 #include "scheduler/rsvp_sch_init_data.h"
 #include "scheduler/rsvp_sch_timer.h"
 
@@ -11,13 +10,12 @@ LocalDataTest::LocalDataTest() : local(ZIB_CompLocalCreate(component.Cid(), size
     local->RsvpCid = component.Cid();
     local->RsvpPid = component.Pid();
     local->Rsvp0Pid = component.Pid();
-    for (Handle &handle : local->frame.memHandles)
-        handle = QOD_HandleInitializeByCid(component.Cid());
+    EXPECT_EQ(RSVP_InitDataHandle(local), RSVP_OK);
+    EXPECT_EQ(RSVP_InitTreesInLocal(local), RSVP_OK);
     local->frame.logBuffer = logBuffer;
     EXPECT_EQ(RSVP_TimerInit(local), 0u);
+    EXPECT_EQ(RSVP_CreateIndexPool(local), RSVP_OK);
 
-    RSVP_InitTreesInLocal(local);
-    EXPECT_EQ(RSVP_CreateIndexPool(local), 0u);
     RSVP_TREE_INIT(local->socket.globalSocket.sockPathTree, RSVP_CompareSocketPath, key, treeNode);
     RSVP_LIST_INIT(local->socket.globalSocket.waitSessList, listNode);
     blocksAtStart = component.MemoryBlocks();
