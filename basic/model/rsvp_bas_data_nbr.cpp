@@ -112,9 +112,10 @@ uint32_t RSVP_NbrInit(RSVP_NBR_S *nbr, uint32_t ifIndex, RSVP_LOCAL_DATA_S *loca
 uint32_t RSVP_DATA_CreateNbr(const uint32_t *localAddr, const uint32_t *nbrAddr, uint32_t ifIndex, RSVP_NBR_S **out,
                              RSVP_LOCAL_DATA_S *local)
 {
-    if (out)
-        *out = nullptr;
-    if (RSVP_AnyNull({localAddr, nbrAddr, out, local}))
+    if (RSVP_AnyNull({out, local}))
+        return RSVP_ERR;
+    *out = nullptr;
+    if (RSVP_AnyNull({localAddr, nbrAddr}))
         return RSVP_ERR;
     local->model.lastNbr = nullptr;
 
