@@ -1,5 +1,7 @@
 #include "platform/avl.h"
 
+#include <initializer_list>
+
 #include <boost/intrusive/avltree_algorithms.hpp>
 
 namespace
@@ -56,11 +58,23 @@ AVL3_NODE *NodeOf(void *elem, const AVL3_TREE_INFO *info)
     void *node = static_cast<std::byte *>(elem) + info->nodeOffset;
     return static_cast<AVL3_NODE *>(node);
 }
+
+// In a large tree most steps of a search miss the cache. While a comparison waits for its key, both children are
+// fetched already, key and node, so that a wrong guess of the processor costs no second wait.
+void FetchChildren(const AVL3_NODE *node, const AVL3_TREE_INFO *info)
+{
+    uintptr_t keyDistance = info->keyOffset - info->nodeOffset;
+    for (const AVL3_NODE *child : {node->left, node->right}) {
+        __builtin_prefetch(child);
+        __builtin_prefetch(reinterpret_cast<const void *>(reinterpret_cast<uintptr_t>(child) + keyDistance));
+    }
+}
 } // namespace
 
 void *QOD_AVL3_Find(const AVL3_TREE *tree, const void *key, const AVL3_TREE_INFO *info)
 {
     for (AVL3_NODE *node = Root(tree); node;) {
+        FetchChildren(node, info);
         int order = info->compare(key, KeyOf(node, info));
         if (order == 0)
             return ElemOf(node, info);
@@ -73,6 +87,7 @@ void *AVL3_Find_Or_Find_Next(const AVL3_TREE *tree, const void *key, uint32_t mo
 {
     AVL3_NODE *next = nullptr; // the smallest one seen so far that is greater than the key
     for (AVL3_NODE *node = Root(tree); node;) {
+        FetchChildren(node, info);
         int order = info->compare(key, KeyOf(node, info));
         if (order == 0 && mode == 0)
             return ElemOf(node, info);
@@ -96,6 +111,7 @@ void *QOD_AVL3_Insert_Or_Find(AVL3_TREE *tree, void *elem, const AVL3_TREE_INFO 
     place.link_left = true;
     place.node = &tree->header;
     for (AVL3_NODE *node = Root(tree); node;) {
+        FetchChildren(node, info);
         int order = info->compare(key, KeyOf(node, info));
         if (order == 0)
             return ElemOf(node, info);

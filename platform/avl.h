@@ -1,6 +1,6 @@
 // Balanced trees whose elements embed their node and their key.
 // A zeroed head is an empty tree, a zeroed node is in no tree. A head points to itself once it was used, so a record
-// that holds one is not copied.
+// that holds one is not copied. In a large tree a search is faster when a record's key stands right beside its node.
 #pragma once
 #include <cstddef>
 #include <cstdint>
