@@ -18,10 +18,9 @@ struct RSVP_LOCAL_RELIABLE_S {
     uint32_t retransCount;    // its entries
     uint32_t retransInterval; // ms
     uint32_t retransDelta;    // back-off increment
-    uint32_t retransPerRun;
-    TimerId pulseTimer;     // slot 39
-    uint32_t pulseInterval; // ms
-    TimerId srefreshTimer;  // slot 8
+    TimerId pulseTimer;       // slot 39
+    uint32_t pulseInterval;   // ms
+    TimerId srefreshTimer;    // slot 8
 
     // Sessions of the socket service's rate control
     RSVP_TREE_S<RSVP_INET_SESSION_S, RSVP_INET_SESSION_KEY_S> inetSessionTree;

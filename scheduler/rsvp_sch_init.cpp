@@ -322,11 +322,11 @@ uint32_t RSVP_Destruct(RSVP_LOCAL_DATA_S *local)
     RSVP_DestroyPipeDataPacket(local);
 
     ReleaseLogs(local);
-    RSVP_TimerDeInit(local);
     RSVP_DestroyDbgCondTree(local);
     RSVP_PmLibDeInit(local);
     RSVP_DSYNC_DeInitLib(local);
-    RSVP_IFM_UnInitLib(local);
+    RSVP_IFM_UnInitLib(local); // stops timers of its own
+    RSVP_TimerDeInit(local);
     RSVP_FreeGlobalMem(local);
     RSVP_DeInitDataHandle(local); // last: every block above came from them
     return RSVP_OK;

@@ -44,17 +44,22 @@ uint32_t RSVP_TimerInit(RSVP_LOCAL_DATA_S *local)
     return RSVP_OK;
 }
 
+// The timers of records go with their records. These belong to the instance.
 void RSVP_TimerDeInit(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return;
     local->peers.verifyInterval = 0;
     TimerId *const global[] = {
-        &local->lsp.softStateRefreshTimer, &local->peers.verifyTimer,        &local->frame.flowReleaseTimer,
-        &local->reliable.pulseTimer,       &local->bypass.frrTimer,          &local->peers.lscReconnectTimer,
-        &local->frame.logStatisticTimer,   &local->bypass.upgradeTimer,      &local->bypass.upgradeRateTimer,
-        &local->intake.globalRefreshTimer, &local->peers.promptPrimaryTimer, &local->lsp.tokenExceedTimer,
-        &local->hello.blackGapTimer,       &local->frame.verifyDelayTimer,   &local->backup.batchStartTimer,
+        &local->frame.flowReleaseTimer,   &local->frame.logStatisticTimer,   &local->frame.verifyDelayTimer,
+        &local->peers.lscReconnectTimer,  &local->peers.promptPrimaryTimer,  &local->peers.verifyTimer,
+        &local->socket.sockRegisterTimer, &local->intake.globalRefreshTimer, &local->lsp.softStateRefreshTimer,
+        &local->lsp.tokenExceedTimer,     &local->lsp.spareTimers[0],        &local->lsp.spareTimers[1],
+        &local->lsp.spareTimers[2],       &local->label.registerTimer,       &local->route.applyTimer,
+        &local->route.agingTimer,         &local->cspf.queryTedbTimer,       &local->hello.blackGapTimer,
+        &local->reliable.pulseTimer,      &local->reliable.srefreshTimer,    &local->bypass.frrTimer,
+        &local->bypass.upgradeTimer,      &local->bypass.upgradeRateTimer,   &local->backup.batchStartTimer,
+        &local->maintain.eventLogTimer,   &local->maintain.lspDownTimer,     &local->maintain.sendAlarmTimer,
     };
     for (TimerId *timer : global)
         if (*timer != 0)

@@ -26,9 +26,8 @@ class Receive : public InstanceTest
         loop.RunReady();
     }
     std::vector<std::vector<uint8_t>> answers;
-    Component &peer = router.Add({.onMessage = [this](const uint8_t *msg) {
-                                      answers.emplace_back(msg, msg + DMS_MsgLenGet(msg));
-                                  }});
+    Component &peer =
+        router.Add({.onMessage = [this](const uint8_t *msg) { answers.emplace_back(msg, msg + DMS_MsgLenGet(msg)); }});
 };
 
 TEST_F(Receive, HandsOnOnlySubMessagesThatFit)
@@ -93,7 +92,9 @@ TEST_F(Receive, AcknowledgesAndAppliesTheLoadLevelMeantForIt)
 
 TEST_F(Receive, FlowReleaseForAnUnknownPeerIsRefused)
 {
-    EXPECT_EQ(RSVP_VisitMmgrInstanceByPid(4711, [](MmgrInst *, RSVP_LOCAL_DATA_S *) { return 0u; }, local), RSVP_ERR);
+    EXPECT_EQ(RSVP_VisitMmgrInstanceByPid(
+                  4711, [](MmgrInst *, RSVP_LOCAL_DATA_S *) { return 0u; }, local),
+              RSVP_ERR);
     EXPECT_EQ(RSVP_GetMmgrInstanceByPid(4711, local), nullptr);
     EXPECT_EQ(RSVP_RecvProc(nullptr, local), RSVP_ERR);
     rsvp.ClearAssertions();

@@ -7,10 +7,13 @@
 
 #include "include/rsvp_local.h"
 #include "include/rsvp_result.h"
+#include "include/rsvp_type_instance.h"
+#include "platform/channel.h"
 #include "platform/sim/host.h"
 #include "scheduler/rsvp_bas_timer.h"
 #include "scheduler/rsvp_bas_timer_flow.h"
 #include "scheduler/rsvp_sch_init.h"
+#include "scheduler/rsvp_sch_job.h"
 #include "scheduler/rsvp_sch_recv.h"
 
 using namespace std::chrono_literals;
@@ -88,7 +91,7 @@ TEST_F(Timers, ExpireThroughTheReceiveEntry)
     EXPECT_EQ(g_expiries, 1u);
 }
 
-TEST_F(Timers, FlowReleaseGoesRoundTheElevenPeers)
+TEST_F(Timers, FlowReleaseTicksEvenWithoutPeers)
 {
     EXPECT_EQ(RSVP_StartFlowReleaseTimer(local), RSVP_OK);
     EXPECT_EQ(RSVP_StartFlowReleaseTimer(local), RSVP_ERR);
@@ -97,4 +100,55 @@ TEST_F(Timers, FlowReleaseGoesRoundTheElevenPeers)
     EXPECT_EQ(local->frame.FlowReleaseProcCnt, 2u);
     loop.RunFor(330s);
     EXPECT_EQ(local->frame.FlowReleaseProcCnt, 2u);
+}
+
+// Every peer is congested at first. Each step then releases one of them, in the published order.
+TEST_F(Timers, FlowReleaseGoesRoundAllPeers)
+{
+    static std::vector<MmgrInst *> released;
+    released.clear();
+    if (!local->peers.mmgrLib) {
+        MmgrLibParam param = {.memory = local->frame.memHandles[RSVP_MEM_MMGR], .jobType = 250, .cid = rsvp.Cid()};
+        local->peers.mmgrLib = APPMMGR_CreateLibEx(&param, RSVP_JobUpdateProtectTimer, local);
+    }
+    RSVP_LOCAL_PEERS_S &peers = local->peers;
+    RSVP_DI_RSVP_CB_S other = {.pid = 77};
+    RSVP_ListPushBack(peers.rsvpList, &other);
+    MmgrInst **const cycle[] = {
+        &peers.tem.inst, &peers.lsc.inst, &peers.cspf.inst,       &other.inst,    &local->socket.sockMmgrInst,
+        &peers.sspInst,  &peers.ifm.inst, &local->backup.haiInst, &peers.rm.inst, &local->bfd.bfdInst,
+        &peers.gfd.inst};
+    std::vector<Component *> fakes;
+    for (MmgrInst **inst : cycle) {
+        Component &fake = router.Add({});
+        fake.SetMessageLimit(0);
+        fakes.push_back(&fake);
+        RSVP_MMGR_INST_PARAM_S param = {.ownId = rsvp.Pid(), .peerId = fake.Cid(), .sendOption = 6};
+        param.timers = local->frame.timerInst;
+        param.resendType = RSVP_TIMER_MMGR_RESEND;
+        param.channel = 0x0301;
+        param.call.packMessage = [](MmgrInst *, uint32_t, void *, uint32_t, uint8_t *, uint32_t, uint16_t *length,
+                                    RSVP_LOCAL_DATA_S *) {
+            *length = 4;
+            return 0u;
+        };
+        param.call.flowControl = [](MmgrInst *at, uint32_t state, RSVP_LOCAL_DATA_S *) {
+            if (state == 0)
+                released.push_back(at);
+        };
+        *inst = APPMMGR_CreateInstance(peers.mmgrLib, &param, local);
+        APPMMGR_SetPeerStatus(*inst, MMGR_PEER_UP, local);
+        APPMMGR_Send(*inst, 1 << 16, APPMMGR_AllocSendEntry(*inst, 4, local), 0, local);
+    }
+    loop.RunFor(100ms);
+    for (Component *fake : fakes)
+        fake->SetMessageLimit(Component::kNoLimit);
+
+    for (uint32_t step = 0; step < std::size(cycle); step++) {
+        RSVP_ProcFlowReleaseTimer(local);
+        ASSERT_EQ(released.size(), step + 1);
+        EXPECT_EQ(released.back(), *cycle[step]);
+    }
+    EXPECT_EQ(RSVP_GetMmgrInstanceByPid(fakes[1]->Cid(), local), peers.lsc.inst);
+    RSVP_ListRemove(peers.rsvpList, &other);
 }
