@@ -203,13 +203,13 @@ void RSVP_DbgOutput(uint32_t mask, RSVP_LOCAL_DATA_S *local)
     return used;
 }
 
-// "<name>:[hour:minute:second:millisecond]" of now.
 struct TIME_OF_DAY_S {
     uint32_t hour;
     uint32_t minute;
     uint32_t second;
     uint32_t ms;
 };
+
 static TIME_OF_DAY_S TimeOfDay()
 {
     Systime now = {};

@@ -2,8 +2,6 @@
 // entry; rsvp_bas_job holds what features call.
 #include "scheduler/rsvp_sch_job.h"
 
-#include <cstring>
-
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"
@@ -88,7 +86,6 @@ uint32_t RSVP_SendJobMsgNull(RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_ERROR, "Message buffer alloc failed!");
         return kFailed;
     }
-    std::memset(msg, 0, kJobiLength);
     msg[1] = kJobiLength;
     msg[3] = kJobiMark;
     uint32_t ret = ZIB_SEND_MSG(local->RsvpCid, 6, kJobiChannel, msg, kJobiLength);
