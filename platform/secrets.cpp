@@ -108,7 +108,7 @@ bool ComputeMac(const KeychainKey &key, const SEG_LIST_S &data, void *out, uint3
     const Algorithm algorithm = AlgorithmOf(key.algorithm);
     uint8_t mac[EVP_MAX_MD_SIZE];
     size_t macLen = 0;
-    if (IsFailing() || len > algorithm.size)
+    if (IsFailing() || !algorithm.digest || len > algorithm.size)
         return false;
 
     CRYPT_HMAC_CTX hmac;

@@ -448,12 +448,14 @@ bool Supervisor::IsWorking(uint32_t cid) const
 bool Supervisor::Answer(uint8_t type, uint32_t cid, uint32_t ret)
 {
     // The stop-work answer names the agent that once sent start work.
-    if (type == HAF_STOP_WORK)
-        for (const auto &[own, copy] : copies)
-            if (copy.agent && copy.agent->Cid() == cid)
-                cid = own;
+    const auto agent =
+        std::find_if(copies.begin(), copies.end(), [cid](const auto &copy) { return copy.second.agent->Cid() == cid; });
+    if (type == HAF_STOP_WORK && agent != copies.end())
+        cid = agent->first;
     const auto *component = Registry::Find<Component>(IdKind::Cid, cid);
-    const auto found = component ? pairs.find(component->Pid()) : pairs.end();
+    if (!component)
+        return false;
+    const auto found = pairs.find(component->Pid());
     if (found == pairs.end())
         return false;
 

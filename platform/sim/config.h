@@ -34,8 +34,8 @@ class ConfigDb
 
     // Selections are live: a record is read as it is when it is fetched.
     uint32_t Begin(uint32_t table, const CMF_DB_COND_S *cond); // 0: refused
-    const Bytes *Next(uint32_t selection);                     // null at the end
-    bool End(uint32_t selection);
+    const Bytes *Next(uint32_t number);                        // null at the end
+    bool End(uint32_t number);
 
     void FailNextSelect() { isSelectToFail = true; }
     std::string Leaks() const; // selections that are still open, or empty
@@ -147,7 +147,7 @@ class Deployment
 class ConfigFramework
 {
   public:
-    explicit ConfigFramework(Router &router);
+    explicit ConfigFramework(Router &home);
     ~ConfigFramework();
     ConfigFramework(const ConfigFramework &) = delete;
     ConfigFramework &operator=(const ConfigFramework &) = delete;

@@ -15,7 +15,7 @@
 class Supervisor
 {
   public:
-    explicit Supervisor(Router &router); // which outlives it
+    explicit Supervisor(Router &home); // which outlives it
     ~Supervisor();
     Supervisor(const Supervisor &) = delete;
     Supervisor &operator=(const Supervisor &) = delete;

@@ -182,6 +182,8 @@ TEST_F(Keychain, CompatibilityCutsTheLongDigests)
     EXPECT_EQ(digest, "5bdcc146bf60754e6a042426089575c7");
     EXPECT_EQ(SendAndCheck(2, KEYCH_HMAC_SHA256, 32), 1u);
     EXPECT_EQ(SendAndCheck(2, KEYCH_HMAC_SHA256, 33), 99u);
+    store.SetKey(7, {3, 9, "of an unknown algorithm", {}, {}});
+    EXPECT_EQ(SendAndCheck(3, 9, 0), 99u);
 }
 
 TEST_F(Keychain, AHandleThatHasEndedNamesNothing)
