@@ -17,6 +17,18 @@ enum : uint32_t { // sockCmptState: the relation with the socket service
     RSVP_SOCK_CMPT_BACKUP_CONFIRMED = 4,
     RSVP_SOCK_CMPT_SWITCHING = 5,
 };
+enum : uint32_t { // what can happen to it
+    RSVP_SOCK_CMPT_EV_SOCK_UP = 0,
+    RSVP_SOCK_CMPT_EV_SOCK_DOWN = 1,
+    RSVP_SOCK_CMPT_EV_REG_ACK = 2,
+    RSVP_SOCK_CMPT_EV_BACKUP_UP = 3,
+    RSVP_SOCK_CMPT_EV_BACKUP_GONE = 4,
+    RSVP_SOCK_CMPT_EV_SOCK_MSG_18 = 5,
+    RSVP_SOCK_CMPT_EV_SOCK_MSG_17 = 6,
+    RSVP_SOCK_CMPT_EV_SWITCHOVER = 7,
+    RSVP_SOCK_CMPT_EV_RESET = 8,
+    RSVP_SOCK_CMPT_EV_SWITCH_ACK = 9,
+};
 enum : uint32_t { // sockState on the master
     RSVP_MSOCK_CLOSED = 0,
     RSVP_MSOCK_CREATING = 1,

@@ -43,6 +43,12 @@ enum : uint32_t { // sockBindState
     RSVP_BINDSOCK_UNBINDING = 2,
     RSVP_BINDSOCK_BOUND = 3,
 };
+enum : uint32_t { // what can happen to the binding
+    RSVP_BINDSOCK_EV_BIND = 0,
+    RSVP_BINDSOCK_EV_BOUND = 1,
+    RSVP_BINDSOCK_EV_UNBIND = 2,
+    RSVP_BINDSOCK_EV_UNBOUND = 3,
+};
 enum : uint8_t { // TeLinkFlag: what is known of a TE link
     RSVP_TE_LINK_STATE_KNOWN = 0x01,
     RSVP_TE_LINK_ID_KNOWN = 0x02,

@@ -41,6 +41,13 @@ struct RSVP_PEER_S {
     RSVP_PEER_MSG_CNT_S msgCnt;
 };
 
+enum : uint32_t { // states of smoothing between which nothing runs
+    RSVP_SMOOTH_INIT = 1,
+    RSVP_SMOOTH_NORMAL = 8,
+    RSVP_PAS_INITIAL = 1,
+    RSVP_PAS_NORMAL = 9,
+};
+
 // One direction of the smoothing with a peer after a switchover.
 struct RSVP_SMOOTH_RUN_S {
     uint32_t state;   // active 1 INIT .. 8 NORMAL, passive 1 PAS_INITIAL .. 9 PAS_NORMAL

@@ -1,6 +1,7 @@
 // Neutral answers in place of the standby copy.
 #include "basic/backup/rsvp_bas_mmgr_hai.h"
 #include "core/backup/rsvp_cor_ha_aging.h"
+#include "core/backup/rsvp_cor_ha_bbackup_fsm.h"
 #include "core/backup/rsvp_cor_ha_rbackup_if.h"
 #include "core/backup/rsvp_cor_ha_rbackup_nbr.h"
 #include "include/rsvp_pending.h"
@@ -26,4 +27,15 @@ RSVP_PENDING uint32_t RSVP_HA_RealBkpUpdateAddr(const RSVP_ADDR_S *, RSVP_LOCAL_
 RSVP_PENDING uint32_t RSVP_HA_SendPathWlDelToSlave(const RSVP_SESSION_KEY_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK; // no standby
+}
+
+RSVP_PENDING uint32_t RSVP_HA_RunNsrFsm(uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    // There is no standby copy: nothing is under way that an event could move.
+    return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_HA_IsSlaveAvailable(RSVP_LOCAL_DATA_S *)
+{
+    return 0;
 }

@@ -1,5 +1,6 @@
 // Neutral answers in place of one-to-one backup: no block has a detour.
 #include "basic/detour/rsvp_bas_detour.h"
+#include "core/detour/rsvp_cor_detour.h"
 #include "include/rsvp_pending.h"
 #include "include/rsvp_type_psb.h"
 
@@ -29,4 +30,9 @@ RSVP_PENDING RSVP_PSB_NBR_NODE_S *RSVP_GetDownStreamNbrNodeByUpStream(const RSVP
 RSVP_PENDING RSVP_SESSION_ATTR_S *RSVP_GetSessionAttrib(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *)
 {
     return psb->sessionAttr;
+}
+
+RSVP_PENDING void RSVP_CreateDisableDetourJob(RSVP_LOCAL_DATA_S *)
+{
+    RSVP_PENDING_GAP();
 }

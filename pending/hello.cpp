@@ -2,6 +2,7 @@
 #include "basic/hello/rsvp_bas_gr.h"
 #include "basic/hello/rsvp_bas_hello.h"
 #include "core/hello/rsvp_cor_gr.h"
+#include "core/hello/rsvp_cor_gshut.h"
 #include "core/hello/rsvp_cor_hello.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_pending.h"
@@ -55,4 +56,29 @@ RSVP_PENDING uint32_t RSVP_DeleteNodeIdNbr(RSVP_NODEID_NBR_S **nbrRef, RSVP_LOCA
     RSVP_TreeRemove(local->hello.nodeIdNbrTree, *nbrRef);
     RSVP_Free(nbrRef, local);
     return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_DeinitNodeIdNbr(RSVP_NODEID_NBR_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_QueryNodeId(const RSVP_NBR_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // nobody to ask
+}
+
+RSVP_PENDING uint32_t RSVP_ProcCfgNodeIdNbr(const uint8_t *, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_ProcGrSupportDisable(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_CreateIfGshutJob(uint32_t, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
 }

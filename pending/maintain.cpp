@@ -129,3 +129,26 @@ RSVP_PENDING void RSVP_RecordLspLastError(uint32_t, uint32_t, const RSVP_S2L_LEA
 {
     // nobody keeps them yet
 }
+
+RSVP_PENDING void RSVP_RecordLastError(uint32_t, const char *, uint32_t, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_AlarmDeinit(RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_RecoverRsvpLspAlarm(RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_RecoverIfSlotLspAlarm(RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING uint32_t RSVP_CreateRecoverAlarmjob(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // no alarm
+}
+
+RSVP_PENDING uint32_t RSVP_KpiRegister(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_ClearTeStatistics(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}

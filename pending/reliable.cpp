@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "core/reliable/rsvp_cor_auth.h"
+#include "core/reliable/rsvp_cor_auth_cfg.h"
 #include "core/reliable/rsvp_cor_reliable.h"
 #include "core/reliable/rsvp_cor_srefresh.h"
 #include "include/rsvp_mem.h"
@@ -55,4 +56,14 @@ RSVP_PENDING uint32_t RSVP_GetAuthDigstLen(const RSVP_CFG_AUTH_S *, RSVP_LOCAL_D
 RSVP_PENDING void RSVP_CalcDigest(const RSVP_CFG_AUTH_S *, const RSVP_PKT_INFO_S *, uint32_t, RSVP_LOCAL_DATA_S *)
 {
     RSVP_PENDING_GAP(); // the packet leaves with a digest of zeros
+}
+
+RSVP_PENDING uint32_t RSVP_EnableSrefresh(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_CfgKeychainOnPeer(const uint8_t *, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
 }

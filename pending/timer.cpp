@@ -41,3 +41,34 @@ RSVP_PENDING uint32_t RSVP_StopCacheTimer(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S
     cache->timer = 0;
     return RSVP_OK;
 }
+
+RSVP_PENDING uint32_t RSVP_StartGlobalRefreshTimer(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
+RSVP_PENDING void RSVP_StartGlobalPulseTimer(RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_StartTokenExceedTimer(RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_StartPromtPrimaryGlobalDelayTimer(RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING uint32_t RSVP_CreateBlackGapTimer(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_StartLogStatisticTimer(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_StartSocketRegisterTimer(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_StartDelayVerifyTimer(uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}

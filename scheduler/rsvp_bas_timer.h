@@ -12,3 +12,15 @@ uint32_t RSVP_CreateBfdForRsvpCleanTimer(RSVP_BFD_TEMP_NBR_S *temp, RSVP_LOCAL_D
 void RSVP_DeleteSessionCarDelayTimer(RSVP_INET_SESSION_S *session, RSVP_LOCAL_DATA_S *local);
 void RSVP_StopRsvpFrrAttrTimer(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_StopCacheTimer(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+
+// Global timers. Each starts once.
+uint32_t RSVP_StartGlobalRefreshTimer(RSVP_LOCAL_DATA_S *local);
+void RSVP_StartGlobalPulseTimer(RSVP_LOCAL_DATA_S *local);
+void RSVP_StartTokenExceedTimer(RSVP_LOCAL_DATA_S *local);
+void RSVP_StartPromtPrimaryGlobalDelayTimer(RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_CreateBlackGapTimer(RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_StartLogStatisticTimer(RSVP_LOCAL_DATA_S *local);
+// Registers with the socket service again after 2 seconds.
+uint32_t RSVP_StartSocketRegisterTimer(RSVP_LOCAL_DATA_S *local);
+// Starts nothing.
+uint32_t RSVP_StartDelayVerifyTimer(uint32_t delayMs, RSVP_LOCAL_DATA_S *local);

@@ -10,3 +10,11 @@ int32_t RSVP_Compare_DixPeer(const RSVP_DIX_PEER_KEY_S *a, const RSVP_DIX_PEER_K
 
 // Tells the ingress why the LSP went down, as the block has recorded it.
 uint32_t RSVP_SendDixRootCauseForDownReason(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+
+// The record names a component of type 2047, or nothing is done.
+uint32_t RSVP_ProcDixPidAdd(const uint8_t *record, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcDixDelete(const uint8_t *record, RSVP_LOCAL_DATA_S *local);
+// The service that this router offers under its LSR-ID while it is ingress of an LSP.
+void RSVP_TryAddFixDixPeer(uint32_t lsrId, RSVP_LOCAL_DATA_S *local);
+void RSVP_TryDelFixDixPeer(uint32_t lsrId, RSVP_LOCAL_DATA_S *local);
+void RSVP_RefreshOrluAbilityWhenSlave2Master(RSVP_LOCAL_DATA_S *local);

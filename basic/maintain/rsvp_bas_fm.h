@@ -18,3 +18,10 @@ uint32_t RSVP_ProcAuthFailAlarm(uint32_t nbrAddr, uint32_t localAddr, uint32_t f
                                 RSVP_LOCAL_DATA_S *local);
 int32_t RSVP_CompareAlarmKey(const RSVP_ALARM_KEY_S *a, const RSVP_ALARM_KEY_S *b);
 int32_t RSVP_HistoryAlarm_AVLCompare(const uint32_t *a, const uint32_t *b);
+
+// Frees every alarm without clearing it, and stops the send timer.
+void RSVP_AlarmDeinit(RSVP_LOCAL_DATA_S *local);
+// After a switchover: what the former master had raised is raised again, and all alarms are sent again.
+void RSVP_RecoverRsvpLspAlarm(RSVP_LOCAL_DATA_S *local);
+void RSVP_RecoverIfSlotLspAlarm(RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_CreateRecoverAlarmjob(RSVP_LOCAL_DATA_S *local);

@@ -4,3 +4,5 @@
 
 uint32_t RSVP_InitPmLib(RSVP_LOCAL_DATA_S *local);
 void RSVP_PmLibDeInit(RSVP_LOCAL_DATA_S *local);
+
+uint32_t RSVP_KpiRegister(RSVP_LOCAL_DATA_S *local);

@@ -13,3 +13,6 @@ void RSVP_FreeCacheLastRecord(RSVP_LOCAL_DATA_S *local);
 void RSVP_RecoredMemErrDiagLog(const uint32_t words[4], RSVP_LOCAL_DATA_S *local);
 // Keeps identity and last times of a cache that goes.
 void RSVP_RecordCacheLastRecord(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+
+// Counters of all peer channels back to 0.
+uint32_t RSVP_ClearTeStatistics(RSVP_LOCAL_DATA_S *local);

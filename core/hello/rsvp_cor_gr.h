@@ -6,3 +6,6 @@ uint32_t RSVP_InitNbrGrInfo(RSVP_NBR_GR_INFO_S *gr, RSVP_LOCAL_DATA_S *local);
 // Each also stops the timer that paces the job.
 void RSVP_CancelGrPathJob(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 void RSVP_CancelRecoveryPathJob(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
+
+// Graceful restart switched off.
+uint32_t RSVP_ProcGrSupportDisable(RSVP_LOCAL_DATA_S *local);

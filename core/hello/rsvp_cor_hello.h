@@ -13,3 +13,9 @@ uint32_t RSVP_ReportNbrUpdateToRsvp0(RSVP_NBR_S *nbr, uint32_t operation, RSVP_L
 // Neighbours known by their LSR-ID alone
 int32_t RSVP_Compare_NodeId_Addr(const uint32_t *a, const uint32_t *b);
 uint32_t RSVP_DeleteNodeIdNbr(RSVP_NODEID_NBR_S **nbrRef, RSVP_LOCAL_DATA_S *local);
+
+// Releases what the neighbour holds and puts it back to its first state; it stays in the tree.
+uint32_t RSVP_DeinitNodeIdNbr(RSVP_NODEID_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
+// Asks path computation for the LSR-ID behind a neighbour address.
+uint32_t RSVP_QueryNodeId(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcCfgNodeIdNbr(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local);

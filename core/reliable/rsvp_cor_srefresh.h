@@ -3,3 +3,6 @@
 #include "include/rsvp_fwd.h"
 
 void RSVP_CalcEpoch(RSVP_LOCAL_DATA_S *local);
+
+// Also starts the timer that refreshes all state.
+uint32_t RSVP_EnableSrefresh(RSVP_LOCAL_DATA_S *local);

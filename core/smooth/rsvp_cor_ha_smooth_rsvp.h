@@ -13,3 +13,14 @@ enum : uint32_t { // versions of a block, by side of the LSP and of the agreemen
 };
 uint32_t RSVP_HA_UpdateLspDiSmoothVer(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *detourNode, uint32_t kind,
                                       RSVP_LOCAL_DATA_S *local);
+
+uint32_t RSVP_HA_RunRsvpDiActiveSmoothFsm(uint32_t event, RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_HA_RunRsvpDiPassiveSmoothFsm(uint32_t event, RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local);
+// Neighbours of an instance that went down are cleaned up unless it comes back in time.
+uint32_t RSVP_HA_StartRsvpDiCleanUpTimer(uint32_t pid, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_HA_CancelRsvpDiCleanUpTimer(uint32_t pid, RSVP_LOCAL_DATA_S *local);
+// Between the two sides of this instance. 'isSwitchover' 0: a verification.
+uint32_t RSVP_HA_StartRsvpDiInternalSmooth(uint32_t isSwitchover, RSVP_LOCAL_DATA_S *local);
+// Everything learned through an instance that is no longer deployed.
+void RSVP_HA_DelLspOfOneInstance(uint32_t pid, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_CancelDelLspOfOneInstanceJob(uint32_t pid, RSVP_LOCAL_DATA_S *local);

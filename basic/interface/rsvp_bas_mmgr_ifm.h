@@ -1,0 +1,6 @@
+// The reliable channel to the interface manager.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+uint32_t RSVP_HA_CreateMmgrIfmInstance(RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_SendIfmRegisterTommgr(RSVP_LOCAL_DATA_S *local);

@@ -1,0 +1,8 @@
+// The reliable channel to the tunnel manager.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+uint32_t RSVP_CreateMmgrTemInstance(RSVP_LOCAL_DATA_S *local);
+// 'answerMark' is 7 when the message answers one of the tunnel manager's, otherwise 0.
+uint32_t RSVP_ReliableSendCtrlMsgToTem(uint32_t msgType, uint32_t answerMark, uint32_t transNo, uint32_t code,
+                                       RSVP_LOCAL_DATA_S *local);

@@ -1,0 +1,6 @@
+// Graceful shutdown of interfaces.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+// Of all interfaces when the index is RSVP_NO_IF.
+uint32_t RSVP_CreateIfGshutJob(uint32_t ifIndex, uint32_t kind, RSVP_LOCAL_DATA_S *local);

@@ -1,0 +1,6 @@
+// Background work on the LSPs of one interface.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+// Kinds RSVP_JOB_GMPLS_IF_49 to 51.
+uint32_t RSVP_CreateGmplsIfJob(RSVP_IFENTRY_S *ifEntry, uint32_t kind, RSVP_LOCAL_DATA_S *local);
