@@ -139,6 +139,7 @@ uint32_t ZIB_Assert(const char *file, uint32_t line, const char *format, ...)
         component->Report(assertion);
     else if (StrayAssertions().size() < kMostAssertions)
         StrayAssertions().push_back(assertion);
+    ZIB_syslog(3, "%s", assertion.c_str());
     return ZIB_ERR;
 }
 
@@ -319,9 +320,9 @@ uint32_t Component::Construct()
             router.onChange();
     }
     uint32_t result = 0;
-    for (uint32_t phase = 0; phase < 3 && result == 0 && setup.entry.construct; phase++)
+    for (uint32_t phase = 0; phase < 3 && result == 0 && isAlive && setup.entry.construct; phase++)
         Run([&] { result = setup.entry.construct(phase, setup.pid, setup.cid, local); });
-    if (result != 0)
+    if (result != 0 && isAlive)
         EndWithReport();
     return result;
 }

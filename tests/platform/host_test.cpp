@@ -8,6 +8,7 @@
 #include "platform/calendar.h"
 #include "platform/host.h"
 #include "platform/memory.h"
+#include "platform/sim/log.h"
 #include "platform/sim/registry.h"
 
 using namespace std::chrono_literals;
@@ -179,6 +180,7 @@ constexpr Component::Entry kEntry = {Construct, Receive};
 TEST(Host, ConstructsRunsAndDestroysAComponent)
 {
     Loop loop;
+    LogSink log;
     Router router(loop, "A");
     calls.clear();
     failingPhase = 99;
@@ -194,6 +196,8 @@ TEST(Host, ConstructsRunsAndDestroysAComponent)
         EXPECT_EQ(ZIB_GetEnvValue(1, &value), ZIB_ERR);
         EXPECT_EQ(value, 3u);
         EXPECT_EQ(ZIB_Assert("x.cpp", 7, "lost %u", 2u), ZIB_ERR);
+        ASSERT_FALSE(log.Records().empty());
+        EXPECT_EQ(log.Records().back().text, "x.cpp:7 lost 2");
     }
     Handle memory = QOD_HandleInitializeByCid(component.Cid());
     (void)ZIB_SimpleAlloc_F(memory, 10, "leak.cpp", 4);
