@@ -63,6 +63,7 @@ static void SetIdentity(uint32_t pid, uint32_t cid, RSVP_LOCAL_DATA_S *local)
     local->RsvpBootSecHigh = boot.high;
     local->RsvpBootSecLow = boot.low;
 
+    ZIB_GetEnvValue(ZIB_ENV_LOCATION, &local->LocationId);
     uint32_t ret = ZIB_GetEnvValue(ZIB_ENV_VIRTUAL_ROUTER, &local->VrId);
     if (ret != ZIB_OK)
         RSVP_TRACE(RSVP_DBG_ERROR, "Failed to get VRID.(ErrCode = %u)", ret);
