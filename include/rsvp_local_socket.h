@@ -10,15 +10,34 @@
 
 inline constexpr uint32_t RSVP_PIPE_ENTRIES = 90; // entries of each receive array
 
+// What the socket service refused, or asked for in vain.
+struct RSVP_SOCK_FAIL_COUNT_S {
+    uint32_t parse;          // messages that could not be read
+    uint32_t verify;         // answers to nothing that was asked
+    uint32_t unknownMsg;     // messages of a type that nobody handles
+    uint32_t unknownPipeMsg; // the same on the pipe
+    uint32_t noSocket;       // answers for an address that has gone
+    uint32_t create;
+    uint32_t createAck;
+    uint32_t bind;
+    uint32_t registration;
+    uint32_t attach;
+    uint32_t pipeOpen;   // on the master: the socket is closed again
+    uint32_t pipeReopen; // on the standby: tried again
+    uint32_t pipeClose;
+};
+
 struct RSVP_LOCAL_SOCKET_S {
     RSVP_SOCKET_CB_S globalSocket;
     uint32_t sockCmptState; // state of the component machine, 0 at construction
     MmgrInst *sockMmgrInst; // channel to the socket service, null until it is created
     uint32_t sockSvcPid;
     uint32_t sockSvcCid;
-    uint32_t sockSvcStatus;    // RSVP_PEER_AVAILABLE ..
-    uint16_t sockSvcCfgVer;    // CfgSmoothVer when it was last configured
-    CpuTick sockCmptTick;      // last creation of all sockets, or status change
+    uint32_t sockSvcStatus;               // RSVP_PEER_AVAILABLE ..
+    uint16_t sockSvcCfgVer;               // CfgSmoothVer when it was last configured
+    CpuTick sockCmptTick;                 // last creation of all sockets, or status change
+    RSVP_SOCK_TRACE_RING_S sockCmptTrace; // last events of the component machine
+    RSVP_SOCK_FAIL_COUNT_S failCount;
     uint32_t rcvSockCount;     // messages received from the socket service
     uint32_t sockReqCount;     // register, create and bind requests
     TimerId sockRegisterTimer; // slot 53

@@ -54,6 +54,14 @@ enum : uint32_t { // sockState on the standby
     RSVP_SSOCK_PIPE_OPENING = 3,
     RSVP_SSOCK_READY = 4,
 };
+enum : uint32_t { // what can happen to a socket on the standby
+    RSVP_SSOCK_EV_ATTACH = 0, // the master has told of it; give it the identifier with RSVP_SetSocketId() first
+    RSVP_SSOCK_EV_ATTACHED = 1,
+    RSVP_SSOCK_EV_CLOSE_NOTICE = 2, // the master is going to close it
+    RSVP_SSOCK_EV_DETACHED = 3,
+    RSVP_SSOCK_EV_PIPE_OPENED = 4,
+    RSVP_SSOCK_EV_RESET = 5,
+};
 
 // An address as the interface manager reports it.
 enum : uint16_t {
