@@ -42,3 +42,9 @@ RSVP_PENDING uint32_t RSVP_EncNbrInfoTrkSrcObjProc(const RSVP_COMM_MSG_S *, uint
 {
     return 0; // the object is never owed before track source exists
 }
+
+RSVP_PENDING uint32_t RSVP_DecNbrInfoTrkSrcObj(const uint8_t *, RSVP_OBJ_HEAD_S, RSVP_COMM_MSG_S *, RSVP_DECODE_CTX_S *,
+                                               RSVP_LOCAL_DATA_S *)
+{
+    return 0; // ignored, as by a router without track source
+}

@@ -36,3 +36,8 @@ RSVP_PENDING void RSVP_CreateDisableDetourJob(RSVP_LOCAL_DATA_S *)
 {
     RSVP_PENDING_GAP();
 }
+
+RSVP_PENDING uint32_t RSVP_CheckIsFrrInuseInNbrNode(const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
+{
+    return 0;
+}

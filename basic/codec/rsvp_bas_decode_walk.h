@@ -131,6 +131,14 @@ RSVP_WALK_S RSVP_WalkObjects(RSVP_READER_S objects, const RSVP_OBJ_TABLE_S<Handl
 // not fit the packet.
 bool RSVP_OpenMessage(const uint8_t *packet, uint32_t length, RSVP_READER_S *objects);
 
+// What follows the common header, as the first passes get it. Nothing when the length cannot be.
+inline RSVP_READER_S RSVP_ObjectArea(const uint8_t *objects, int32_t length)
+{
+    return {objects, objects + (length > 0 ? length : 0), true};
+}
+
+inline constexpr uint32_t RSVP_MSG_REFUSED = 2; // given by message decoders: the message is dropped
+
 // What a refusal leaves behind besides its log line: a record of the packet, and an answer to its sender.
 struct RSVP_REFUSAL_S {
     uint8_t errPkt; // RSVP_ERRPKT_

@@ -1,7 +1,7 @@
 #include "basic/codec/rsvp_bas_encdec_p2mp.h"
 
-#include "basic/codec/rsvp_bas_decode.h"
-#include "basic/codec/rsvp_bas_decode_path.h"
+#include "basic/codec/rsvp_bas_decode_basobj.h"
+#include "basic/codec/rsvp_bas_decode_path_route.h"
 #include "basic/codec/rsvp_bas_decode_walk.h"
 #include "basic/codec/rsvp_bas_encdec_fields.h"
 #include "basic/codec/rsvp_bas_encode.h"

@@ -1,0 +1,40 @@
+// Decoders of the objects that many messages carry, and the rule for objects of unknown classes (RFC 2205 3.10).
+//
+// Every object decoder takes the object's body, its head, the place to fill and the context of the message. It marks in
+// the context what it has stored and gives RSVP_OK; a refusal is logged, recorded and answered as the object deserves.
+// Each object is taken once per message. The head's length is known to lie within the message.
+#pragma once
+#include "include/rsvp_object.h"
+#include "include/rsvp_slist.h"
+
+uint32_t RSVP_DecodeSessionObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_SESSION_KEY_S *session,
+                               RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local); // leaves session->flags alone
+uint32_t RSVP_DecodeSenderTemplateObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_SENDER_TEMPLATE_KEY_S *sender,
+                                      RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_DecodeSenderTSpecObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_SENDER_TSPEC_S *tspec,
+                                   RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_DecodeHopObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_HOP_S *hop, RSVP_DECODE_CTX_S *ctx,
+                           RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_DecodeMsgIdObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_MESSAGE_ID_S *messageId,
+                             RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_DecodeTimeValuesObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, uint32_t *refreshPeriod,
+                                  RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local); // ms, at least 1000
+uint32_t RSVP_DecOrluAbilityObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, uint8_t *ability, RSVP_DECODE_CTX_S *ctx,
+                                RSVP_LOCAL_DATA_S *local);
+
+// Keeps an object that is to be sent on, passes over one that may be ignored, and refuses the message for any other.
+uint32_t RSVP_DecodeUnknownObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_SLIST_S<RSVP_UNKNOWN_OBJ_S> *unknownList,
+                               RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
+
+// Recorded routes. What the slot held is freed, also when the object is refused.
+uint32_t RSVP_DecodeRecordRouteObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_RRO_INFO_S **rro,
+                                   RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
+// 'isSecondary' 1 reads the SRRO of a further leaf in place of the RRO.
+uint32_t RSVP_DecodeRecordRouteObj_Ex(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_RRO_INFO_S **rro,
+                                      uint32_t isSecondary, RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
+
+// For the neighbour side's first pass of one message type: takes what the generic first pass has decoded already, and
+// decodes the object when it has not.
+uint32_t RSVP_TakeSession(RSVP_OBJECT_S object, RSVP_SESSION_KEY_S *session, RSVP_DECODE_CTX_S *ctx,
+                          RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_TakeHop(RSVP_OBJECT_S object, RSVP_HOP_S *hop, RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
