@@ -131,6 +131,12 @@ struct RSVP_CAP_SOCK_ENTRY_S {
     uint32_t uiStopSn;
 };
 
+// Parameter of the ability timer (slot 72).
+struct RSVP_ORLU_ABILITY_TIMER_S {
+    uint32_t ability;           // 1: diagnosis is possible
+    RSVP_S2L_LEAF_KEY_S resume; // next LSP to tell
+};
+
 struct RSVP_ORLU_INFO_S {
     RSVP_TREE_S<RSVP_DIX_PEER_S, RSVP_DIX_PEER_KEY_S> dixPeerTree;
     RSVP_DIX_MSG_LIMIT_S *sendLimit; // owned, as the next one

@@ -9,7 +9,9 @@
 #include "include/rsvp_type_car.h"
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_nbr.h"
+#include "core/bypass/rsvp_cor_frr_timer.h"
 #include "scheduler/rsvp_bas_timer.h"
+#include "scheduler/rsvp_bas_timer_log.h"
 
 RSVP_PENDING void RSVP_StopGrTimersOnNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {

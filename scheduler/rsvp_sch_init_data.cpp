@@ -22,6 +22,7 @@
 #include "basic/socket/rsvp_bas_socket_spec.h"
 #include "basic/tunnel/rsvp_bas_temib.h"
 #include "core/bypass/rsvp_cor_frr_bypass.h"
+#include "core/bypass/rsvp_cor_frr_timer.h"
 #include "core/config/rsvp_cor_dste.h"
 #include "core/hello/rsvp_cor_hello.h"
 #include "core/interface/rsvp_cor_if.h"

@@ -9,6 +9,7 @@
 #include "basic/socket/rsvp_bas_socket.h"
 #include "core/backup/rsvp_cor_ha_rbackup_if.h"
 #include "core/bfd/rsvp_cor_bfd_cfghandler.h"
+#include "core/bypass/rsvp_cor_frr_timer.h"
 #include "core/interface/rsvp_cor_if.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_result.h"
