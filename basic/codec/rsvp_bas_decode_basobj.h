@@ -6,6 +6,7 @@
 #pragma once
 #include "include/rsvp_object.h"
 #include "include/rsvp_slist.h"
+#include "include/rsvp_type_route.h"
 
 uint32_t RSVP_DecodeSessionObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_SESSION_KEY_S *session,
                                RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local); // leaves session->flags alone
@@ -32,6 +33,17 @@ uint32_t RSVP_DecodeRecordRouteObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RS
 // 'isSecondary' 1 reads the SRRO of a further leaf in place of the RRO.
 uint32_t RSVP_DecodeRecordRouteObj_Ex(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_RRO_INFO_S **rro,
                                       uint32_t isSecondary, RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
+
+uint32_t RSVP_GetRROSubObjNum(const uint8_t *subObjects, uint32_t length, RSVP_LOCAL_DATA_S *local);
+// An address may be followed by two labels, of which the first is kept. 'allowance' tells which one this is: 2 after
+// the call for the one that was stored.
+uint32_t RSVP_DecodeRROLabel(const RSVP_PART_S *subObject, uint32_t *allowance, RSVP_RRO_ENTRY_S *entry,
+                             RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_DecodeRroSrlgSubObj(const RSVP_PART_S *subObject, RSVP_RRO_ENTRY_S *entry, RSVP_LOCAL_DATA_S *local);
+
+// The number of subobjects of a route; 0, with a log line, when they do not fill its 'length' bytes exactly.
+uint32_t RSVP_CountSubObjects(const char *routeName, const uint8_t *subObjects, uint32_t length,
+                              RSVP_LOCAL_DATA_S *local);
 
 // For the neighbour side's first pass of one message type: takes what the generic first pass has decoded already, and
 // decodes the object when it has not.

@@ -3,8 +3,8 @@
 #pragma once
 #include "include/rsvp_type_msg.h"
 
-// 'packet' begins with its IP header. A record prepared for a Path is filled. Look at ctx->isAnswered first: a Path that
-// loops is decoded with RSVP_OK and must be answered all the same.
+// 'packet' begins with its IP header. A record prepared for a Path is filled. Look at ctx->isAnswered first: a Path
+// that loops is decoded with RSVP_OK and must be answered all the same.
 uint32_t RSVP_DecodePathMsg(const uint8_t *packet, uint32_t length, RSVP_COMM_MSG_S *msg, RSVP_DECODE_CTX_S *ctx,
                             RSVP_LOCAL_DATA_S *local);
 
@@ -19,8 +19,9 @@ uint32_t RSVP_CheckSenderTspecForPathMsg(const RSVP_COMM_MSG_S *msg, RSVP_DECODE
 uint32_t RSVP_CheckClassType(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
 
 // Answers 1 when the object that was seen must be refused.
-uint32_t RSVP_IsDsTeDisableWhenDecodePathMsg(uint32_t sessionCType, const RSVP_COMM_MSG_S *msg, uint32_t isClassTypeSeen,
-                                             const RSVP_S2L_DESC_NODE_S *firstLeaf, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_IsDsTeDisableWhenDecodePathMsg(uint32_t sessionCType, const RSVP_COMM_MSG_S *msg,
+                                             uint32_t isClassTypeSeen, const RSVP_S2L_DESC_NODE_S *firstLeaf,
+                                             RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_IsDetourDisableWhenDecodePathMsg(const RSVP_COMM_MSG_S *msg, uint32_t isDetourSeen,
                                                RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CheckDetourFrrInuseWhenDecodePathMsg(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);

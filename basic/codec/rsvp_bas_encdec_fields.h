@@ -25,12 +25,16 @@ void RSVP_WireP2pSender(auto &io, auto &sender) // SENDER_TEMPLATE and FILTER_SP
     RSVP_WireReserved<2>(io);
     WIRE_U16(sender.lspId);
 }
-void RSVP_WireP2mpSender(auto &io, auto &sender)
+void RSVP_WireSubGroup(auto &io, auto &sender) // follows in a P2MP one
 {
-    RSVP_WireP2pSender(io, sender);
     WIRE_U32(sender.subGroupOrigId);
     RSVP_WireReserved<2>(io);
     WIRE_U16(sender.subGroupId);
+}
+void RSVP_WireP2mpSender(auto &io, auto &sender)
+{
+    RSVP_WireP2pSender(io, sender);
+    RSVP_WireSubGroup(io, sender);
 }
 
 void RSVP_WireErrorSpec(auto &io, auto &error)
