@@ -14,8 +14,8 @@ static constexpr uint16_t kChannel = 0x0402; // interface 4, sub-interface 2
 static constexpr uint32_t kHead = 20;
 static constexpr uint32_t kNoSuchRouter = 2;
 
-PeerExchange::PeerExchange(Router &router, Topology &network, Node &place)
-    : topology(network), node(place), component(&router.Add({}))
+PeerExchange::PeerExchange(Router &home, Topology &network, Node &place)
+    : topology(network), node(place), component(&home.Add({}))
 {
     node.exchange = this;
     Registry::Put(IdKind::PeerExchange, Pid(), this);

@@ -124,9 +124,9 @@ uint32_t IFM_ParseUnsubscribeMsg(const void *msg, const void **keys, uint16_t *c
 
 // ---- the simulated manager
 
-InterfaceManager::InterfaceManager(Router &router, Topology &network, Node &place) : topology(network), node(place)
+InterfaceManager::InterfaceManager(Router &home, Topology &network, Node &place) : topology(network), node(place)
 {
-    component = &router.Add({.onMessage = [this](const uint8_t *msg) { Receive(msg); }});
+    component = &home.Add({.onMessage = [this](const uint8_t *msg) { Receive(msg); }});
     Registry::Put(IdKind::InterfaceManager, Pid(), this);
     topology.OnChange([this] { TellChanges(); });
 }
@@ -181,52 +181,52 @@ void InterfaceManager::Receive(const uint8_t *payload)
     }
 }
 
-// The value of one item; nothing when there is no such interface.
+static void AppendAddresses(std::vector<uint8_t> &item, const std::vector<IfAddress> &addresses)
+{
+    for (const IfAddress &address : addresses) {
+        AppendBe32(item, address.ip);
+        AppendBe16(item, static_cast<uint16_t>(address.prefix << 8));
+        AppendBe16(item, address == addresses.front()); // the main one
+        AppendBe32(item, 0);
+    }
+}
+
+static void AppendValue(std::vector<uint8_t> &item, uint16_t type, const Interface &interface)
+{
+    const TeLink te = interface.teLink.value_or(TeLink{});
+    switch (type) {
+    case IFM_INFO_MTU:
+        return AppendBe32(item, interface.mtu);
+    case IFM_INFO_VRF:
+        return AppendBe32(item, interface.vrf);
+    case IFM_INFO_IPV4_STATE:
+    case IFM_INFO_PHY_STATE:
+        return AppendBe32(item, interface.IsUp());
+    case IFM_INFO_ADDRESSES:
+        return AppendAddresses(item, interface.addresses);
+    case IFM_INFO_TE_LINK_ID:
+        AppendBe32(item, te.linkId);
+        return AppendBe32(item, te.neighbour);
+    case IFM_INFO_TE_LINK_STATE:
+        return AppendBe32(item, interface.IsUp() ? te.state : 0);
+    case IFM_INFO_TE_LINK_PEER:
+        AppendBe32(item, 0);
+        return AppendBe32(item, te.peer);
+    case IFM_INFO_TE_CONTROL_IF:
+        return AppendBe32(item, te.controlIf);
+    default:
+        break;
+    }
+}
+
+// Without a value when there is no interface.
 static std::vector<uint8_t> ItemOf(uint16_t type, const Interface *interface)
 {
     std::vector<uint8_t> item;
     AppendBe16(item, type);
     AppendBe16(item, 0);
-    if (interface) {
-        const bool isUp = interface->IsUp();
-        const TeLink te = interface->teLink.value_or(TeLink{});
-        switch (type) {
-        case IFM_INFO_MTU:
-            AppendBe32(item, interface->mtu);
-            break;
-        case IFM_INFO_VRF:
-            AppendBe32(item, interface->vrf);
-            break;
-        case IFM_INFO_IPV4_STATE:
-        case IFM_INFO_PHY_STATE:
-            AppendBe32(item, isUp);
-            break;
-        case IFM_INFO_ADDRESSES:
-            for (const IfAddress &address : interface->addresses) {
-                AppendBe32(item, address.ip);
-                AppendBe16(item, static_cast<uint16_t>(address.prefix << 8));
-                AppendBe16(item, address == interface->addresses.front()); // the main one
-                AppendBe32(item, 0);
-            }
-            break;
-        case IFM_INFO_TE_LINK_ID:
-            AppendBe32(item, te.linkId);
-            AppendBe32(item, te.neighbour);
-            break;
-        case IFM_INFO_TE_LINK_STATE:
-            AppendBe32(item, isUp ? te.state : 0);
-            break;
-        case IFM_INFO_TE_LINK_PEER:
-            AppendBe32(item, 0);
-            AppendBe32(item, te.peer);
-            break;
-        case IFM_INFO_TE_CONTROL_IF:
-            AppendBe32(item, te.controlIf);
-            break;
-        default:
-            break;
-        }
-    }
+    if (interface)
+        AppendValue(item, type, *interface);
     StoreBe16(&item[2], static_cast<uint16_t>(item.size() - 4));
     return item;
 }
@@ -519,14 +519,14 @@ void *IFM_LIB_Init(const IFM_LIB_PARAM_S *param)
     return block;
 }
 
-void IFM_LIB_UnInit(void **lib)
+void IFM_LIB_UnInit(void **handle)
 {
-    if (!lib || !*lib)
+    if (!handle || !*handle)
         return;
     if (Loop *loop = Loop::Active())
-        loop->Cancel(LibraryOf(*lib)->silence);
-    ZIB_Free_F(*lib, __FILE__, __LINE__);
-    *lib = nullptr;
+        loop->Cancel(LibraryOf(*handle)->silence);
+    ZIB_Free_F(*handle, __FILE__, __LINE__);
+    *handle = nullptr;
 }
 
 uint32_t IFM_LIB_RegisterConsumer(void *handle, const IFM_LIB_CONSUMER_S *consumer)
@@ -539,25 +539,25 @@ uint32_t IFM_LIB_RegisterConsumer(void *handle, const IFM_LIB_CONSUMER_S *consum
     return 0;
 }
 
-RSVP_LOCAL_DATA_S *IFM_LIB_GetAppLocal(void *lib)
+RSVP_LOCAL_DATA_S *IFM_LIB_GetAppLocal(void *handle)
 {
-    return lib ? LibraryOf(lib)->param.local : nullptr;
+    return handle ? LibraryOf(handle)->param.local : nullptr;
 }
 
-uint32_t IFM_LIB_MsgProc(void *handle, const void *bytes)
+uint32_t IFM_LIB_MsgProc(void *handle, const void *msg)
 {
     Library *lib = LibraryOf(handle);
-    if (!lib || !bytes)
+    if (!lib || !msg)
         return IFM_LIB_NOT_MINE;
-    const std::span<const uint8_t> msg(static_cast<const uint8_t *>(bytes), LoadBe16(bytes));
-    if (msg.size() < kHead || msg[3] != IFM_MSG_BATCH_UPDATE || LoadBe32(&msg[8]) != kVerifyMark)
+    const std::span<const uint8_t> bytes(static_cast<const uint8_t *>(msg), LoadBe16(msg));
+    if (bytes.size() < kHead || bytes[3] != IFM_MSG_BATCH_UPDATE || LoadBe32(&bytes[8]) != kVerifyMark)
         return IFM_LIB_NOT_MINE;
-    if (!lib->isRunning || LoadBe32(&msg[4]) != lib->runs)
+    if (!lib->isRunning || LoadBe32(&bytes[4]) != lib->runs)
         return 0; // the answer to a run that has ended
-    Apply(*lib, msg);
+    Apply(*lib, bytes);
     if (!lib->isRunning)
         return 0;
-    lib->answered += msg[23] == 100;
+    lib->answered += bytes[23] == 100;
     if (lib->answered == lib->asked)
         End(*lib, IFM_LIB_EV_END);
     else

@@ -86,12 +86,12 @@ struct IFM_LIB_CONSUMER_S {
 };
 
 void *IFM_LIB_Init(const IFM_LIB_PARAM_S *param);
-void IFM_LIB_UnInit(void **lib); // clears the pointer, calls nothing back
-uint32_t IFM_LIB_RegisterConsumer(void *lib, const IFM_LIB_CONSUMER_S *consumer);
-RSVP_LOCAL_DATA_S *IFM_LIB_GetAppLocal(void *lib);
-uint32_t IFM_LIB_MsgProc(void *lib, const void *msg); // 0 handled here, IFM_LIB_NOT_MINE
-uint32_t IFM_LIB_AppendSubscribe(void *lib, const void *key, const void *types, uint32_t count); // 0, IFM_NO_ROOM
-void IFM_LIB_NotifyEventResult(void *lib, uint32_t event, uint32_t result, void *param);
-void IFM_LIB_NotifyIfmCompState(void *lib, const HAF_PARTNER_S *partner);
-void IFM_LIB_UpdateVerifyCfg(void *lib, const uint8_t cfg[16]);                        // byte 0: verification on or off
-uint32_t IFM_LIB_GetDiagnoseInfo(void *lib, char *out, uint32_t size, uint32_t first); // 2 all, 0 more, 1 failure
+void IFM_LIB_UnInit(void **handle); // clears the pointer, calls nothing back
+uint32_t IFM_LIB_RegisterConsumer(void *handle, const IFM_LIB_CONSUMER_S *consumer);
+RSVP_LOCAL_DATA_S *IFM_LIB_GetAppLocal(void *handle);
+uint32_t IFM_LIB_MsgProc(void *handle, const void *msg); // 0 handled here, IFM_LIB_NOT_MINE
+uint32_t IFM_LIB_AppendSubscribe(void *handle, const void *key, const void *types, uint32_t count); // 0, IFM_NO_ROOM
+void IFM_LIB_NotifyEventResult(void *handle, uint32_t event, uint32_t result, void *param);
+void IFM_LIB_NotifyIfmCompState(void *handle, const HAF_PARTNER_S *partner);
+void IFM_LIB_UpdateVerifyCfg(void *handle, const uint8_t cfg[16]); // byte 0: verification on or off
+uint32_t IFM_LIB_GetDiagnoseInfo(void *handle, char *out, uint32_t size, uint32_t first); // 2 all, 0 more, 1 failure

@@ -261,7 +261,7 @@ void SocketService::Create(uint32_t cid, uint32_t handle, uint32_t sn)
         socket->id = id;
         socket->handle = handle;
         socket->ownerPid = ownerPid;
-        socket->inFlight = std::make_shared<InFlight>(this, id, 0u);
+        socket->inFlight = std::make_shared<InFlight>(InFlight{this, id, 0});
         byHandle[{handle, ownerPid}] = id;
     }
     Socket &socket = *sockets[id];
@@ -712,7 +712,7 @@ void SocketService::Receive(Interface &in, PacketPtr packet)
     const auto binding = bindings.find(in.index);
     Socket *bound = isRsvp && binding != bindings.end() ? Find(binding->second) : nullptr;
     if (bound && Ip::HasRouterAlert(bytes)) {
-        Deliver(bound, in, std::move(packet));
+        Deliver(bound, in, packet);
         return;
     }
     if (!node.Owner(Ip::Destination(bytes))) {
@@ -721,10 +721,10 @@ void SocketService::Receive(Interface &in, PacketPtr packet)
     }
     const auto own = byHandle.lower_bound({Ip::Destination(bytes), 0}); // of whichever instance
     const bool hasOwn = isRsvp && own != byHandle.end() && own->first.first == Ip::Destination(bytes);
-    Deliver(hasOwn ? Find(own->second) : bound, in, std::move(packet));
+    Deliver(hasOwn ? Find(own->second) : bound, in, packet);
 }
 
-void SocketService::Deliver(Socket *socket, const Interface &in, PacketPtr packet)
+void SocketService::Deliver(Socket *socket, const Interface &in, const PacketPtr &packet)
 {
     const auto pipeId = socket ? socket->pipes.find(socket->activeCid) : decltype(socket->pipes.end()){};
     if (!socket || pipeId == socket->pipes.end()) {

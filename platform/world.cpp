@@ -1,6 +1,6 @@
 #include "platform/sim/world.h"
 
-SimRouter::SimRouter(Loop &loop, Topology &network, std::string name, uint32_t address)
+SimRouter::SimRouter(Loop &loop, Topology &network, const std::string &name, uint32_t address)
     : host(loop, name, address), node(network.AddNode(name, address)), config(host), supervisor(host), keychains(host),
       maintenance(host), sockets(host, network, node), interfaces(host, network, node), exchange(host, network, node)
 {
@@ -35,9 +35,9 @@ World::~World()
             component->Kill();
 }
 
-SimRouter &World::Router(std::string name, std::string_view address)
+SimRouter &World::Router(const std::string &name, std::string_view address)
 {
-    return *routers.emplace_back(std::make_unique<SimRouter>(loop, network, std::move(name), ParseAddress(address)));
+    return *routers.emplace_back(std::make_unique<SimRouter>(loop, network, name, ParseAddress(address)));
 }
 
 Link &World::Link(SimRouter &a, std::string_view addressA, SimRouter &b, std::string_view addressB)

@@ -11,7 +11,7 @@
 class PeerExchange
 {
   public:
-    PeerExchange(Router &router, Topology &topology, Node &node);
+    PeerExchange(Router &home, Topology &network, Node &place);
     ~PeerExchange();
     PeerExchange(const PeerExchange &) = delete;
     PeerExchange &operator=(const PeerExchange &) = delete;

@@ -13,7 +13,7 @@
 class InterfaceManager
 {
   public:
-    InterfaceManager(Router &router, Topology &topology, Node &node);
+    InterfaceManager(Router &home, Topology &network, Node &place);
     ~InterfaceManager();
     InterfaceManager(const InterfaceManager &) = delete;
     InterfaceManager &operator=(const InterfaceManager &) = delete;
@@ -32,7 +32,7 @@ class InterfaceManager
         Records told;
     };
 
-    void Receive(const uint8_t *msg);
+    void Receive(const uint8_t *payload);
     void Subscribe(uint32_t pid, std::span<const uint8_t> head, const Bytes &key, const std::vector<uint16_t> &types);
     void AnswerQuery(uint32_t pid, std::span<const uint8_t> msg, const std::vector<Bytes> &keys,
                      const std::vector<uint16_t> &types);
@@ -48,4 +48,4 @@ class InterfaceManager
 
 // Starts a verification of the library that a component holds, as its periodic timer does. Call it in the name of the
 // component. False when one runs already, or when the library may not verify now.
-bool StartInterfaceVerification(void *lib);
+bool StartInterfaceVerification(void *handle);

@@ -42,7 +42,7 @@ inline constexpr PacketFate kDrop{.isDropped = true};
 class Link
 {
   public:
-    Link(Topology &topology, std::vector<Interface *> ends);
+    Link(Topology &network, std::vector<Interface *> interfaces);
     Link(const Link &) = delete;
 
     Link &Delay(std::chrono::microseconds each);
@@ -51,7 +51,7 @@ class Link
     void Up();
     bool IsUp() const { return isUp; }
 
-    void OnPacket(std::function<PacketFate(const PacketEvent &)> decide); // for exact tests; null removes it
+    void OnPacket(std::function<PacketFate(const PacketEvent &)> fate); // for exact tests; null removes it
 
     const std::vector<Interface *> &Ends() const { return ends; }
     // The interface that takes a packet for 'nextHop': its owner, or on a link of two ends always the other one.

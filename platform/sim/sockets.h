@@ -32,7 +32,7 @@ struct MBUF_S {
 class SocketService
 {
   public:
-    SocketService(Router &router, Topology &topology, Node &node); // takes the packets that arrive at 'node'
+    SocketService(Router &home, Topology &network, Node &place); // takes the packets that arrive at this place
     ~SocketService();
     SocketService(const SocketService &) = delete;
     SocketService &operator=(const SocketService &) = delete;
@@ -176,7 +176,7 @@ class SocketService
     void SendThroughBypass(uint32_t mergePoint, PacketPtr packet);
     void ToSelf(Interface &in, PacketPtr packet);
     void Receive(Interface &in, PacketPtr packet);
-    void Deliver(Socket *socket, const Interface &in, PacketPtr packet);
+    void Deliver(Socket *socket, const Interface &in, const PacketPtr &packet);
     void Forward(PacketPtr packet);
 
     Router &router;

@@ -29,7 +29,7 @@
 #include "platform/sim/topology.h"
 
 struct SimRouter {
-    SimRouter(Loop &loop, Topology &network, std::string name, uint32_t address);
+    SimRouter(Loop &loop, Topology &network, const std::string &name, uint32_t address);
 
     Component &Add(Component::Setup setup);
     // Writes into the configuration that this component is a signalling instance and manages all interfaces of now.
@@ -54,7 +54,7 @@ class World
     World(const World &) = delete;
     World &operator=(const World &) = delete;
 
-    SimRouter &Router(std::string name, std::string_view address);
+    SimRouter &Router(const std::string &name, std::string_view address);
     ::Link &Link(SimRouter &a, std::string_view addressA, SimRouter &b, std::string_view addressB);
     ::Link &Link(std::initializer_list<std::pair<SimRouter *, std::string_view>> ends); // a segment of several
 
