@@ -1,0 +1,158 @@
+// Speed of the data model by the number of LSPs that an instance holds, and the memory that each takes. A look-up and
+// the life of an LSP must cost hardly more among 100,000 LSPs than among 1,000.
+//   build/release/rsvp_bench --benchmark_filter=Model
+//   bench/model_instructions.sh build/release     counts instructions, which no other load disturbs
+#include <memory>
+#include <optional>
+
+#include <benchmark/benchmark.h>
+
+#include "basic/interface/rsvp_bas_data_if.h"
+#include "basic/model/rsvp_bas_data_branch.h"
+#include "basic/model/rsvp_bas_data_cache.h"
+#include "basic/model/rsvp_bas_data_del.h"
+#include "basic/model/rsvp_bas_data_lsp.h"
+#include "basic/model/rsvp_bas_data_psb.h"
+#include "include/rsvp_local.h"
+#include "include/rsvp_type_cache.h"
+#include "include/rsvp_type_lsp.h"
+#include "include/rsvp_type_psb.h"
+#include "include/rsvp_type_session.h"
+#include "platform/memory.h"
+#include "platform/sim/host.h"
+#include "scheduler/rsvp_sch_init.h"
+#include "scheduler/rsvp_sch_recv.h"
+
+namespace
+{
+constexpr uint32_t kEgress = 0x0A000009;
+constexpr uint32_t kOps = 1000; // one call of the measured functions
+
+// An instance with point-to-point LSPs 0 to count - 1, one per tunnel, each with its block, branches and four caches.
+class Instance
+{
+  public:
+    explicit Instance(uint32_t lspCount) : count(lspCount)
+    {
+        router.emplace(loop, "A");
+        component = &router->Add({.entry = {RSVP_Construct, RSVP_RecvProc}});
+        component->Construct();
+        local = component->Local();
+        scope.emplace(*component);
+        RSVP_IFENTRY_S *ifEntry = nullptr;
+        RSVP_CreateIfEntry(1, &ifEntry, local);
+        uint32_t before = QOD_MemUserSizeGet(local->frame.memHandles[RSVP_MEM_SIGNAL]);
+        for (uint32_t i = 0; i < count; i++)
+            Add(i);
+        bytes = QOD_MemUserSizeGet(local->frame.memHandles[RSVP_MEM_SIGNAL]) - before;
+    }
+    ~Instance() { component->Kill(); }
+
+    static RSVP_S2L_LEAF_KEY_S Key(uint32_t i)
+    {
+        return {.cType = RSVP_SESSION_P2P,
+                .tunnelId = static_cast<uint16_t>(i),
+                .lspId = 1,
+                .destination = kEgress,
+                .sender = i >> 16,
+                .tunnelExtId = i >> 16,
+                .subLsp = {.leafDest = kEgress}};
+    }
+
+    void Add(uint32_t i)
+    {
+        const RSVP_S2L_LEAF_KEY_S key = Key(i);
+        const RSVP_SESSION_KEY_S sessionKey{.cType = key.cType,
+                                            .destination = key.destination,
+                                            .tunnelId = key.tunnelId,
+                                            .tunnelExtId = key.tunnelExtId};
+        RSVP_SESSIONENTRY_S *session = nullptr;
+        RSVP_GetOrCreateSessionEntry(&sessionKey, &session, local);
+        RSVP_LSP_NODE_S *lsp = nullptr;
+        RSVP_CreateLspNode(&lsp, local);
+        lsp->lspId = key.lspId;
+        RSVP_AddLspNodeToSession(session, lsp, local);
+        RSVP_PSB_S *psb = nullptr;
+        RSVP_CreatePsb(&psb, local);
+        psb->leafKey = key;
+        RSVP_AddPsbToLspNode(lsp, psb, local);
+        lsp->psbCount++;
+
+        const RSVP_IN_BRANCH_KEY_S inKey{1, 0x0A010101};
+        RSVP_IN_BRANCH_S *inBranch = nullptr;
+        RSVP_CreateInBranch(&inBranch, &inKey, local);
+        RSVP_AddInBranchToLspNode(lsp, inBranch, local);
+        RSVP_AddPsbToInBranch(inBranch, psb, local);
+        const RSVP_OUT_BRANCH_KEY_S outKey{1, 0x0A010103, 17};
+        RSVP_OUT_BRANCH_S *outBranch = nullptr;
+        RSVP_CreateOutBranch(&outBranch, &outKey, local);
+        RSVP_AddOutBranchToLspNode(lsp, outBranch, local);
+        RSVP_AddPsbToOutBranch(outBranch, psb, local);
+
+        for (uint32_t type = RSVP_CACHE_PATH_SEND; type <= RSVP_CACHE_RESV_RECV; type++) {
+            RSVP_CACHE_S tmpl{.sessionKey = sessionKey, .resvSendKey = {{i, 0}}};
+            tmpl.key.sender = {.cType = RSVP_SENDER_P2P, .sender = key.sender, .lspId = key.lspId};
+            tmpl.key.hop.address = type % 2 != 0 ? 0x0A010101 : 0x0A010103;
+            tmpl.nbrAddr = tmpl.key.hop.address;
+            tmpl.inIfIndex = 1;
+            tmpl.outIfIndex = 1;
+            RSVP_CACHE_S *cache = nullptr;
+            RSVP_CreateCache(&tmpl, type, &cache, local);
+        }
+    }
+
+    void Delete(uint32_t i)
+    {
+        const RSVP_S2L_LEAF_KEY_S key = Key(i);
+        RSVP_PSB_S *psb = RSVP_GetPsbByLeafKey(&key, local);
+        RSVP_SESSIONENTRY_S *session = psb->lsp->session;
+        for (RSVP_CACHE_S *cache : {RSVP_TreeFirst(session->pathSendTree), RSVP_TreeFirst(session->resvSendTree),
+                                    RSVP_TreeFirst(session->pathRecvTree), RSVP_TreeFirst(session->resvRecvTree)})
+            RSVP_RemoveCache(&cache, local);
+        RSVP_DeletePsb(&psb, local);
+    }
+
+    Loop loop;
+    std::optional<Router> router;
+    Component *component = nullptr;
+    std::optional<Component::Scope> scope;
+    RSVP_LOCAL_DATA_S *local = nullptr;
+    uint32_t count;
+    uint32_t bytes = 0;
+};
+} // namespace
+
+// Named for the instruction count: see the script.
+[[gnu::noinline]] static void MeasuredLookUps(Instance &instance)
+{
+    for (uint32_t i = 0; i < kOps; i++) {
+        const RSVP_S2L_LEAF_KEY_S key = Instance::Key(i * 7919 % instance.count); // never the same one twice
+        benchmark::DoNotOptimize(RSVP_GetPsbByLeafKey(&key, instance.local));
+    }
+}
+[[gnu::noinline]] static void MeasuredLives(Instance &instance)
+{
+    for (uint32_t i = 0; i < kOps; i++) {
+        instance.Add(instance.count + i);
+        instance.Delete(instance.count + i);
+    }
+}
+
+static void ModelLookUp(benchmark::State &state)
+{
+    Instance instance(static_cast<uint32_t>(state.range(0)));
+    for (auto _ : state)
+        MeasuredLookUps(instance);
+    state.SetItemsProcessed(state.iterations() * kOps);
+    state.counters["bytesPerLsp"] = instance.bytes / instance.count;
+}
+BENCHMARK(ModelLookUp)->Arg(1000)->Arg(100000);
+
+static void ModelCreateAndDelete(benchmark::State &state)
+{
+    Instance instance(static_cast<uint32_t>(state.range(0)));
+    for (auto _ : state)
+        MeasuredLives(instance);
+    state.SetItemsProcessed(state.iterations() * kOps);
+}
+BENCHMARK(ModelCreateAndDelete)->Arg(1000)->Arg(100000);
