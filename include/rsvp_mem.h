@@ -112,3 +112,15 @@ template <class T, auto Release> struct RSVP_OWNER_S {
         return owned;
     }
 };
+
+// Keeps a shared record alive until the scope ends, for which its type has RSVP_Hold and RSVP_Release. The end of the
+// scope may free it.
+template <class T> struct RSVP_REF_S {
+    T *record;
+    RSVP_LOCAL_DATA_S *local;
+
+    RSVP_REF_S(T *held, RSVP_LOCAL_DATA_S *instance) : record(held), local(instance) { RSVP_Hold(record, local); }
+    RSVP_REF_S(const RSVP_REF_S &) = delete;
+    RSVP_REF_S &operator=(const RSVP_REF_S &) = delete;
+    ~RSVP_REF_S() { RSVP_Release(record, local); }
+};

@@ -348,7 +348,7 @@ uint32_t RSVP_InSubGroupAging(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_LOCAL_DATA_S 
         return RSVP_ERR;
     // The last of its blocks would take the sub-group with it. A deletion may also take further blocks, so the walk
     // goes on by key.
-    RSVP_IncReferenceToInSubGroup(inSubGroup, local);
+    RSVP_REF_S held(inSubGroup, local);
     uint32_t leafDest = 0;
     while (RSVP_PSB_S *psb = RSVP_TreeFindOrNext(inSubGroup->psbTree, leafDest)) {
         leafDest = psb->leafKey.subLsp.leafDest;
@@ -358,7 +358,7 @@ uint32_t RSVP_InSubGroupAging(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_LOCAL_DATA_S 
             break;
         leafDest++;
     }
-    return RSVP_DecReferenceToInSubGroup(inSubGroup, local);
+    return RSVP_OK;
 }
 
 static void ReportLeaf(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)

@@ -39,6 +39,14 @@ uint32_t RSVP_AddPsbToInSubGroup(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_PSB_S *psb
 uint32_t RSVP_RemovePsbFromInSubGroup(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_IncReferenceToInSubGroup(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DecReferenceToInSubGroup(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_LOCAL_DATA_S *local); // may delete it
+inline void RSVP_Hold(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_IncReferenceToInSubGroup(inSubGroup, local);
+}
+inline void RSVP_Release(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_DecReferenceToInSubGroup(inSubGroup, local);
+}
 // Deletes the LSPs that the last Path of the sub-group no longer named.
 uint32_t RSVP_InSubGroupAging(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_LOCAL_DATA_S *local);
 

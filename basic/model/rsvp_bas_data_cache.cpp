@@ -554,11 +554,10 @@ uint32_t RSVP_DeleteLeaf(RSVP_SESSIONENTRY_S *session, RSVP_CACHE_LEAF_S **leafR
 {
     if (RSVP_AnyNull({session, leafRef, local}) || RSVP_AnyNull({*leafRef}))
         return RSVP_ERR;
-    RSVP_HoldSession(session);
+    RSVP_REF_S held(session, local);
     RSVP_TreeRemove(session->leafTree, *leafRef);
     UnlinkLeaf(*leafRef, local);
     RSVP_Free(leafRef, local);
-    RSVP_ReleaseSession(session, local);
     return RSVP_OK;
 }
 
@@ -575,7 +574,7 @@ uint32_t RSVP_DeleteAllLeaf(RSVP_SESSIONENTRY_S *session, const RSVP_CACHE_KEY_S
     if (RSVP_AnyNull({session, key, local}))
         return RSVP_ERR;
     const RSVP_CACHE_KEY_S wanted = *key; // it may lie in a cache that goes
-    RSVP_HoldSession(session);
+    RSVP_REF_S held(session, local);
     RSVP_CACHE_LEAF_S *leaf = RSVP_TreeFindOrNext(session->leafTree, {wanted.sender, 0, 0});
     while (leaf && RSVP_CompareSenderTemplate(&leaf->key.sender, &wanted.sender) == 0) {
         RSVP_CACHE_LEAF_S *next = RSVP_TreeNext(session->leafTree, leaf);
@@ -583,7 +582,6 @@ uint32_t RSVP_DeleteAllLeaf(RSVP_SESSIONENTRY_S *session, const RSVP_CACHE_KEY_S
             RSVP_DeleteLeaf(session, &leaf, local);
         leaf = next;
     }
-    RSVP_ReleaseSession(session, local);
     return RSVP_OK;
 }
 

@@ -128,13 +128,13 @@ uint32_t RSVP_DeleteSessionEntry(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S
     return RSVP_OK;
 }
 
-void RSVP_HoldSession(RSVP_SESSIONENTRY_S *session)
+void RSVP_Hold(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *)
 {
     if (!RSVP_CountUp(session->refCount))
         ZIB_Assert(__FILE__, __LINE__, "too many references to a session");
 }
 
-bool RSVP_ReleaseSession(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local)
+bool RSVP_Release(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local)
 {
     if (session->refCount == 0)
         ZIB_Assert(__FILE__, __LINE__, "a session was released more often than held");

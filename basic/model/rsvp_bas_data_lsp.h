@@ -13,9 +13,9 @@ uint32_t RSVP_IsEmptySessionEntry(const RSVP_SESSIONENTRY_S *session, RSVP_LOCAL
 // Does not ask whether the session is empty. Caches and monitors that are still in it only lose their link.
 uint32_t RSVP_DeleteSessionEntry(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local);
 
-// A held session outlives its content. The last release deletes an empty one and gives true: it is gone then.
-void RSVP_HoldSession(RSVP_SESSIONENTRY_S *session);
-bool RSVP_ReleaseSession(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local);
+// For RSVP_REF_S: a held session outlives its content. The last release deletes an empty one and gives true.
+void RSVP_Hold(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local);
+bool RSVP_Release(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local);
 
 uint32_t RSVP_CreateLspNode(RSVP_LSP_NODE_S **out, RSVP_LOCAL_DATA_S *local);
 void RSVP_InitLspNode(RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local);

@@ -75,9 +75,9 @@ TEST_F(DataLsp, ReferencesStopAtTheirEnds)
     // A session whose holds were not all counted is never freed by the count.
     RSVP_SESSIONENTRY_S *session = psb->lsp->session;
     for (int i = 0; i < 300; i++)
-        RSVP_HoldSession(session);
+        RSVP_Hold(session, local);
     for (int i = 0; i < 300; i++)
-        EXPECT_FALSE(RSVP_ReleaseSession(session, local));
+        EXPECT_FALSE(RSVP_Release(session, local));
     EXPECT_EQ(session->refCount, 255);
     EXPECT_EQ(TakeAssertions(), 45u);
     session->refCount = 0;
