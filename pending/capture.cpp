@@ -48,3 +48,19 @@ RSVP_PENDING uint32_t RSVP_DecNbrInfoTrkSrcObj(const uint8_t *, RSVP_OBJ_HEAD_S,
 {
     return 0; // ignored, as by a router without track source
 }
+
+RSVP_PENDING RSVP_CAP_SOCK_ENTRY_S *RSVP_FindCapSockEntry(const RSVP_CAP_SOCK_KEY_S *, RSVP_LOCAL_DATA_S *)
+{
+    return nullptr;
+}
+
+RSVP_PENDING uint32_t RSVP_RefreshCapSockStatus(RSVP_CAP_SOCK_ENTRY_S *, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_ProcSocketDetectResult(const uint8_t *, uint32_t, RSVP_CAP_SOCK_ENTRY_S *, uint32_t,
+                                                  RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}

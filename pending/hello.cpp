@@ -82,3 +82,8 @@ RSVP_PENDING uint32_t RSVP_CreateIfGshutJob(uint32_t, uint32_t, RSVP_LOCAL_DATA_
 {
     return RSVP_PENDING_GAP();
 }
+
+RSVP_PENDING uint32_t RSVP_CreateHelloRefreshJob(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // no neighbour is up
+}

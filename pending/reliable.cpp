@@ -67,3 +67,8 @@ RSVP_PENDING uint32_t RSVP_CfgKeychainOnPeer(const uint8_t *, uint32_t, RSVP_LOC
 {
     return RSVP_PENDING_GAP();
 }
+
+RSVP_PENDING uint32_t RSVP_StartRefreshJob(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // nothing to refresh
+}

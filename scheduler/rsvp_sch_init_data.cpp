@@ -19,6 +19,7 @@
 #include "basic/model/rsvp_bas_data_srefresh.h"
 #include "basic/model/rsvp_bas_data_teardown.h"
 #include "basic/socket/rsvp_bas_sock_path.h"
+#include "basic/socket/rsvp_bas_socket.h"
 #include "basic/socket/rsvp_bas_socket_spec.h"
 #include "basic/tunnel/rsvp_bas_temib.h"
 #include "core/bypass/rsvp_cor_frr_bypass.h"
@@ -148,7 +149,7 @@ uint32_t RSVP_InitTreesInLocal(RSVP_LOCAL_DATA_S *local)
     RSVP_TREE_INIT(local->reliable.keychainTree, RSVP_CompareUshort, keychain, treeNode);
     RSVP_TREE_INIT(local->tunnel.temibTunnelTree, RSVP_TEMIB_tunnelTable_AVLCompare, key, treeNode);
     RSVP_TREE_INIT(local->cspf.rroReorderTree, RSVP_CompareUint32, sequence, treeNode);
-    RSVP_TREE_INIT(local->socket.sockIdTree, RSVP_CompareUint32, socketId, sockIdNode);
+    RSVP_TREE_INIT(local->socket.sockIdTree, RSVP_Compare_SocketId, socketId, sockIdNode);
 
     RSVP_LIST_INIT(local->lsp.unblockedList, workLink);
     RSVP_LIST_INIT(local->peers.rsvpList, listNode);

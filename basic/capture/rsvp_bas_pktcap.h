@@ -5,3 +5,14 @@
 int32_t RSVP_Compare_CapTimeOutKey(const RSVP_CAP_TIMEOUT_KEY_S *a, const RSVP_CAP_TIMEOUT_KEY_S *b);
 int32_t RSVP_Compare_CapPktEntryKey(const RSVP_CAP_PKT_KEY_S *a, const RSVP_CAP_PKT_KEY_S *b);
 int32_t RSVP_Compare_CapPktSockKey(const RSVP_CAP_SOCK_KEY_S *a, const RSVP_CAP_SOCK_KEY_S *b);
+
+// Capture at the sockets. The pipe of the key is not compared.
+RSVP_CAP_SOCK_ENTRY_S *RSVP_FindCapSockEntry(const RSVP_CAP_SOCK_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+enum : uint32_t { // what the socket service has said of a capture
+    RSVP_CAP_SOCK_STARTED = 3,
+    RSVP_CAP_SOCK_START_FAILED = 4,
+    RSVP_CAP_SOCK_STOPPED = 5,
+};
+uint32_t RSVP_RefreshCapSockStatus(RSVP_CAP_SOCK_ENTRY_S *capSock, uint32_t input, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcSocketDetectResult(const uint8_t *body, uint32_t length, RSVP_CAP_SOCK_ENTRY_S *capSock,
+                                     uint32_t msgLength, RSVP_LOCAL_DATA_S *local);

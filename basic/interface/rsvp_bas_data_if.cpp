@@ -21,8 +21,6 @@
 
 static constexpr RSVP_SOURCE_S kSource{1005, "rsvp_bas_data_if"};
 
-static constexpr uint32_t kNsrNotProtected = 1; // nsrState without a standby copy
-
 // Jobs of one interface: one of each class at a time. The classes are the kinds named here and all others together;
 // each comparison asks 'is it this class?', no before yes.
 int32_t RSVP_Compare_IfJobCb(const RSVP_JOB_CB_S *a, const RSVP_JOB_CB_S *b)
@@ -155,16 +153,16 @@ static void DeleteAddr(RSVP_TREE_S<RSVP_ADDR_S, uint32_t> &tree, RSVP_ADDR_S *ad
     RSVP_DelAllSocketPathforSocketCb(&addr->socket, local);
     RSVP_StopTimer(&addr->socket.delayCreateTimer, local);
     RSVP_StopTimer(&addr->conflictTimer, local);
+    RSVP_TreeRemove(local->socket.sockIdTree, &addr->socket);
     RSVP_TreeRemove(tree, addr);
     RSVP_TRACE(RSVP_DBG_SOCKET, "rsvp dele addr (0x%x)", addr->address);
     RSVP_Free(&addr, local);
 }
 
-// The state machine closes the socket, and its end disposes of the address.
-static void CloseSocket(RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local)
+void RSVP_DeleteAddr(RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local)
 {
-    bool isProtected = local->backup.nsrState != kNsrNotProtected;
-    RSVP_RunMasterSocketFsm(&addr->socket, isProtected ? RSVP_MSOCK_EV_CLOSE_NOTIFY : RSVP_MSOCK_EV_CLOSE, local);
+    if (!RSVP_AnyNull({addr, local}))
+        DeleteAddr(local->interface.addrTree, addr, local);
 }
 
 // The LSR-ID keeps its socket when its interface goes.
@@ -185,7 +183,7 @@ static void ReleaseAddr(RSVP_IFENTRY_S *ifEntry, RSVP_ADDR_S *addr, RSVP_LOCAL_D
         DeleteAddr(local->interface.teLinkTree, addr, local);
     } else if (addr->socket.sockState != RSVP_MSOCK_CLOSED) {
         if (local->RsvpWorkMode == RSVP_ROLE_MASTER)
-            CloseSocket(addr, local);
+            RSVP_CloseSocketWithNotice(&addr->socket, local); // its end disposes of the address
     } else if (addr->address != local->LsrId || ifEntry->IfIndex == RSVP_DEFAULT_IF) {
         DeleteAddr(local->interface.addrTree, addr, local);
     }
@@ -312,7 +310,7 @@ static void MoveToLoopback(RSVP_ADDR_S *addr, RSVP_IFENTRY_S *ifEntry, const RSV
     RSVP_ListPushFront(ifEntry->addrList, addr);
     ifEntry->MainIpAddr = addr->address; // or the next report would delete and add it again
     if (addr->socket.sockState != RSVP_MSOCK_CLOSED)
-        CloseSocket(addr, local);
+        RSVP_CloseSocketWithNotice(&addr->socket, local);
 }
 
 uint32_t RSVP_UpdateLoopbackIpAddr(RSVP_IFENTRY_S *ifEntry, const RSVP_IFM_ADDR_S *record, RSVP_LOCAL_DATA_S *local)

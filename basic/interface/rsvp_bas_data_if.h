@@ -16,6 +16,8 @@ uint32_t RSVP_DeleteIfEntryByPointer(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S 
 bool RSVP_IsLocalAddr(uint32_t address, const RSVP_LOCAL_DATA_S *local);
 // A new address record: its socket is closed and in no tree. The caller links it. Null when memory is short.
 RSVP_ADDR_S *RSVP_NewAddr(uint32_t address, uint32_t prefixLen, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
+// Frees a local address that is in no interface's list any more, with everything that waits for its socket.
+void RSVP_DeleteAddr(RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local);
 
 // Loopbacks, as the interface manager reports their addresses
 uint32_t RSVP_ProcLoopbackIfEntry(uint32_t ifIndex, const RSVP_IFM_ADDR_S *record, RSVP_LOCAL_DATA_S *local);

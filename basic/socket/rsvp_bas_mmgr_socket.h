@@ -33,7 +33,9 @@ uint32_t RSVP_ProcInetSeessionMsgUpdateAndMerge(const RSVP_SOCK_SEND_ENTRY_S *en
 uint32_t RSVP_GetOperBySockInfo(const SOCK_PARSED_S *answer); // 0: answers nothing
 // RSVP_ERR: nothing like it was asked for.
 uint32_t RSVP_VerifyRecvSockMsg(const SOCK_PARSED_S *answer, RSVP_LOCAL_DATA_S *local);
-void RSVP_PrecProcVerifySocketOptMsg(RSVP_SOCK_SEND_ENTRY_S *key, uint32_t returnCode, RSVP_LOCAL_DATA_S *local);
+// The first takes the option that the key names out of the queue and does what waited for its answer, whatever the
+// answer says; it consumes the key.
+uint32_t RSVP_PrecProcVerifySocketOptMsg(RSVP_SOCK_SEND_ENTRY_S *key, uint32_t returnCode, RSVP_LOCAL_DATA_S *local);
 void RSVP_PrecProcVerifySocketPathMsg(const RSVP_SOCK_SEND_ENTRY_S *entry, uint32_t returnCode,
                                       RSVP_LOCAL_DATA_S *local);
 void RSVP_PrecProcVerifyInetSessionMsg(const RSVP_SOCK_SEND_ENTRY_S *entry, uint32_t returnCode,
@@ -48,3 +50,14 @@ uint32_t RSVP_ProcSockMicroCar(const SOCK_FD_S *fd, const RSVP_SOCK_SEND_ENTRY_S
 uint32_t RSVP_SockRegisterWithTlv(const SOCK_APP_S *app, uint32_t sn, RSVP_LOCAL_DATA_S *local);
 
 int32_t RSVP_Compare_SocketJobCb(const RSVP_JOB_CB_S *a, const RSVP_JOB_CB_S *b);
+
+// Callbacks of the channel; the others come from the table of its operations
+int32_t RSVP_ProcSockMsgCompare(MmgrInst *inst, const void *a, const void *b);
+uint32_t RSVP_ProcSockMsgMerge(MmgrInst *inst, uint32_t newOp, const void *newData, uint32_t oldOp, const void *oldData,
+                               RSVP_LOCAL_DATA_S *local);
+void RSVP_ProcSockMsgFree(MmgrInst *inst, uint32_t op, void *data, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcSockGetMsgSn(MmgrInst *inst, uint32_t op, const void *data, uint32_t *number,
+                               RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcSockKeepaliveMsgSend(MmgrInst *inst, uint32_t timerType, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcSockSnErrorMsgSend(MmgrInst *inst, uint32_t type, uint32_t number, RSVP_LOCAL_DATA_S *local);
+void RSVP_ProcSockMsgPrint(MmgrInst *inst, uint32_t op, const void *data, RSVP_LOCAL_DATA_S *local);

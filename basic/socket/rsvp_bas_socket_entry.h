@@ -17,6 +17,12 @@ enum : uint32_t { // operations of the channel
     RSVP_SOCK_OP_SYNC_SWITCH = 11,  // this copy takes over
 };
 
+enum : uint32_t { // pathAction
+    RSVP_SOCK_PATH_ADD = 0,
+    RSVP_SOCK_PATH_DELETE = 1,
+    RSVP_SOCK_PATH_ADD_ACKED = 3, // sent once an add was acknowledged
+};
+
 // The entry is also the record of an option: 'optFlag' tells which of the groups below counts.
 struct RSVP_SOCK_SEND_ENTRY_S {
     uint32_t oper;       // RSVP_SOCK_OP_
@@ -32,7 +38,7 @@ struct RSVP_SOCK_SEND_ENTRY_S {
 
     uint32_t pathSrcAddr; // path
     uint32_t pathDestAddr;
-    uint32_t pathAction; // 0 add, 1 delete, 3 after an acknowledged add
+    uint32_t pathAction; // RSVP_SOCK_PATH_
 
     uint32_t localAddr; // inet session and session CAR
     uint32_t peerAddr;

@@ -19,3 +19,6 @@ uint32_t RSVP_DeinitNodeIdNbr(RSVP_NODEID_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 // Asks path computation for the LSR-ID behind a neighbour address.
 uint32_t RSVP_QueryNodeId(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcCfgNodeIdNbr(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local);
+
+// One pass of hellos over every neighbour that is up, once the sockets have changed to this copy.
+uint32_t RSVP_CreateHelloRefreshJob(RSVP_LOCAL_DATA_S *local);

@@ -6,3 +6,6 @@ void RSVP_CalcEpoch(RSVP_LOCAL_DATA_S *local);
 
 // Also starts the timer that refreshes all state.
 uint32_t RSVP_EnableSrefresh(RSVP_LOCAL_DATA_S *local);
+
+// Sends the refreshes that are due, in the background.
+uint32_t RSVP_StartRefreshJob(RSVP_LOCAL_DATA_S *local);

@@ -1,0 +1,7 @@
+// Configured packet traces.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+// The handle of the trace, 0 for none. It is also kept in the record: ifPktTraceHandle, pktTraceHandle of the socket.
+uint32_t RSVP_GetPktTraceHandleByIf(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_GetPktTraceHandleByIp(RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local);
