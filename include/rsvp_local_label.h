@@ -10,4 +10,11 @@ struct RSVP_LOCAL_LABEL_S {
     uint8_t flowCtrlState;       // 0, 1 or 2
     uint32_t flowCtrlStart;      // second at which the flow control in force began
     uint32_t flowCtrlSeconds;    // summed up over the sampling period
+
+    // Requests that could not be queued
+    uint32_t releaseFail;
+    uint32_t deleteLeafFail;
+    uint32_t frrUnbindFail;
+    uint32_t frrUpdateFail;
+    uint32_t frrRevertFail;
 };

@@ -48,6 +48,12 @@ enum : uint8_t {                   // FastRerouteInUseFlag
     RSVP_FRR_DOWN_RECORDED = 0x08, // the bypass changed: downstream is taken from frrInfo until the first Resv over it
 };
 
+enum : uint8_t { // countMarks: see rsvp_bas_data_count.h
+    RSVP_COUNTED_PSB = 0x01,
+    RSVP_COUNTED_INGRESS = 0x02,
+    RSVP_COUNTED_UP = 0x04,
+};
+
 // Received error and tear messages.
 struct RSVP_PSB_ERROR_COUNT_S {
     uint32_t all;
@@ -103,6 +109,7 @@ struct RSVP_PSB_S {
     uint8_t isNbrLost;          // 1 when the LSP went down because its downstream neighbour was lost
     uint8_t isGracefulShutdown; // 1 while the LSP is being shut down gracefully
     uint8_t isReEvaluated;      // 1 while a re-evaluation is under way
+    uint8_t countMarks;         // RSVP_COUNTED_: the counts that the block is in
     uint32_t SoftPreempted;     // 1 from a soft preemption until the LSP is deleted or moved
     uint32_t upTime;            // hundredths of a second of uptime when the LSP came up; 0 before
     uint32_t createSecond;      // of uptime

@@ -75,3 +75,5 @@ RSVP_PENDING uint32_t RSVP_ProcCfgLmpPeer(const uint8_t *, uint32_t, RSVP_LOCAL_
 {
     return RSVP_PENDING_GAP();
 }
+
+RSVP_PENDING void RSVP_DecPsbCountInIfSlot(const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *) {}

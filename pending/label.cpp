@@ -30,3 +30,9 @@ RSVP_PENDING uint32_t RSVP_RegisterToLsc(RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK;
 }
+
+RSVP_PENDING uint32_t RSVP_SendLscMsgTommgr(RSVP_PSB_S *, uint32_t, uint16_t, uint8_t, uint32_t,
+                                            const RSVP_PSB_NBR_NODE_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_ERR; // no channel
+}

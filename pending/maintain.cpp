@@ -152,3 +152,15 @@ RSVP_PENDING uint32_t RSVP_ClearTeStatistics(RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK;
 }
+
+RSVP_PENDING void RSVP_SendLspErrEventLog(const RSVP_PSB_S *, uint32_t, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING uint32_t RSVP_ProcLspTotalAlarm(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_ProcLspThresAlarm(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}

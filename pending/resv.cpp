@@ -23,3 +23,8 @@ RSVP_PENDING void RSVP_ConstructResvRroByRroPolicy(RSVP_PSB_S *, RSVP_RRO_ENTRY_
 {
     // no hop of this router
 }
+
+RSVP_PENDING uint32_t RSVP_GetOutBranchMtuAfterDelPsb(const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
+{
+    return 0; // no other connected block
+}

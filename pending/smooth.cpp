@@ -73,3 +73,5 @@ RSVP_PENDING uint32_t RSVP_CancelDelLspOfOneInstanceJob(uint32_t, RSVP_LOCAL_DAT
 {
     return RSVP_ERR; // there is no such job
 }
+
+RSVP_PENDING void RSVP_RefreshDiCheanUpTimer(uint32_t, TimerId, RSVP_LOCAL_DATA_S *) {}

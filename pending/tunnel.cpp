@@ -33,3 +33,5 @@ RSVP_PENDING uint32_t RSVP_ReliableSendCtrlMsgToTem(uint32_t, uint32_t, uint32_t
 {
     return RSVP_OK;
 }
+
+RSVP_PENDING void RSVP_TEMIB_DeleteTunnelTable(const RSVP_S2L_LEAF_KEY_S *, RSVP_LOCAL_DATA_S *) {}

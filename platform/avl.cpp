@@ -156,3 +156,14 @@ void QOD_AVL3_Delete(AVL3_TREE *tree, void *elem, const AVL3_TREE_INFO *info)
     Balancing::erase(&tree->header, node);
     *node = {};
 }
+
+void AVL3_Unlink(AVL3_NODE *node)
+{
+    if (!AVL3_IsLinked(node))
+        return;
+    AVL3_NODE *header = NodeTraits::get_parent(node);
+    while (!NodeTraits::IsHeader(header))
+        header = NodeTraits::get_parent(header);
+    Balancing::erase(header, node);
+    *node = {};
+}

@@ -33,6 +33,9 @@ void *QOD_AVL3_Next(void *elem, const AVL3_TREE_INFO *info);
 // An element that is in no tree is left alone.
 void QOD_AVL3_Delete(AVL3_TREE *tree, void *elem, const AVL3_TREE_INFO *info);
 
+// Takes a node out of the tree that it is in, whichever that is. Nothing for a node in none.
+void AVL3_Unlink(AVL3_NODE *node);
+
 inline bool AVL3_IsLinked(const AVL3_NODE *node)
 {
     return node->parentAndBalance != 0;

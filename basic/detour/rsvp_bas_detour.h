@@ -32,6 +32,11 @@ void RSVP_DecReferenceToDetourXc(RSVP_PSB_S *psb, RSVP_DETOUR_XC_S *xc, RSVP_LOC
 uint32_t RSVP_DeleteDetourXc(RSVP_PSB_S *psb, RSVP_DETOUR_XC_S *xc, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_MoveDetourXcToBeDelNbrNode(RSVP_PSB_S *psb, RSVP_DETOUR_XC_S *xc, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ResumeDetourXcToBeDelNbrNode(RSVP_PSB_S *psb, RSVP_DETOUR_XC_S *xc, RSVP_LOCAL_DATA_S *local);
+// A replaced downstream node is kept for 30 to 60 seconds, until its detour has moved to the new one.
+struct RSVP_TOBEDEL_TIMER_PARAM_S {
+    RSVP_S2L_LEAF_KEY_S psbKey;
+    RSVP_NBR_KEY_S nbrKey;
+};
 void RSVP_StartDetourToBeDelTimer(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *downNode, RSVP_LOCAL_DATA_S *local);
 void RSVP_StopDetourToBeDelTimer(RSVP_DOWNSTREAM_DETOUR_INFO_S *info, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_AddUpStreamNbrInDetourXc(RSVP_DETOUR_XC_S *xc, RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local);
@@ -46,6 +51,8 @@ uint32_t RSVP_RemoveUpStreamNbrFromMainXc(RSVP_MAIN_XC_INFO_S *mainXc, RSVP_PSB_
 uint32_t RSVP_DeleteUpStreamNbr(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DeleteDownStreamNbr(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, uint32_t isCacheRemoved,
                                   RSVP_LOCAL_DATA_S *local);
+// The last part of the above: takes the node out of everything and frees it. Nobody is told.
+void RSVP_FreeDownStreamNbrNode(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DeleteAllUpStreamNbr(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DeleteAllDownStreamNbr(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 

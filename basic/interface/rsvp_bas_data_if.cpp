@@ -15,6 +15,7 @@
 #include "include/rsvp_result.h"
 #include "include/rsvp_time.h"
 #include "include/rsvp_type_if.h"
+#include "include/rsvp_type_if_stat.h"
 #include "include/rsvp_type_job.h"
 #include "platform/host.h"
 #include "scheduler/rsvp_bas_timer.h"
@@ -95,6 +96,18 @@ uint32_t RSVP_CreateIfEntry(uint32_t ifIndex, RSVP_IFENTRY_S **out, RSVP_LOCAL_D
 RSVP_IFENTRY_S *RSVP_FindIfEntry(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
 {
     return RSVP_AnyNull({local}) ? nullptr : RSVP_TreeFind(local->interface.ifTree, ifIndex);
+}
+
+RSVP_IFENTRY_STAT_INFO_S *RSVP_GetIfentryStatInfoByIfIndex(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}))
+        return nullptr;
+    RSVP_IFENTRY_S *ifEntry = RSVP_TreeFind(local->interface.ifTree, ifIndex);
+    if (!ifEntry)
+        return nullptr;
+    if (!ifEntry->statInfo)
+        ifEntry->statInfo = RSVP_New<RSVP_IFENTRY_STAT_INFO_S>(RSVP_MEM_SIGNAL, local);
+    return ifEntry->statInfo;
 }
 
 uint32_t RSVP_GetIfEntryByAddr(uint32_t address, RSVP_IFENTRY_S **out, RSVP_LOCAL_DATA_S *local)

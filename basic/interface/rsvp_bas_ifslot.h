@@ -3,3 +3,4 @@
 #include "include/rsvp_fwd.h"
 
 void RSVP_DestroyIfSlotTree(RSVP_LOCAL_DATA_S *local);
+void RSVP_DecPsbCountInIfSlot(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);

@@ -9,3 +9,6 @@ void RSVP_DestroyEvtLogTree(RSVP_LOCAL_DATA_S *local);
 // 'tag' has 8 bytes, the first is the kind of the record. Longer texts are cut to 127 characters.
 uint32_t RSVP_RecoredBlackBox(RSVP_LOCAL_DATA_S *local, const uint8_t *tag, const char *text);
 int32_t RSVP_CompareEventLogKey(const RSVP_EVENT_LOG_KEY_S *a, const RSVP_EVENT_LOG_KEY_S *b);
+
+// An LSP that went down, with its RSVP_LASTERR_; nothing for one that was never up.
+void RSVP_SendLspErrEventLog(const RSVP_PSB_S *psb, uint32_t lastError, RSVP_LOCAL_DATA_S *local);

@@ -3,7 +3,6 @@
 #include "include/rsvp_fwd.h"
 
 uint32_t RSVP_DeletePsb(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_DecPsbCntOnIngress(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_RemoveCache4DeletePsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_StopPsbTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DelReQueryRouteTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);

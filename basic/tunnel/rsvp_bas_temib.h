@@ -4,3 +4,4 @@
 
 void RSVP_TEMIB_DestroyTunnelTableTree(RSVP_LOCAL_DATA_S *local);
 int32_t RSVP_TEMIB_tunnelTable_AVLCompare(const RSVP_TEMIB_TUNNEL_KEY_S *a, const RSVP_TEMIB_TUNNEL_KEY_S *b);
+void RSVP_TEMIB_DeleteTunnelTable(const RSVP_S2L_LEAF_KEY_S *key, RSVP_LOCAL_DATA_S *local);

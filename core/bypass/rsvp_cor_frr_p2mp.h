@@ -7,3 +7,5 @@ enum : uint32_t { // what happened to the block
     RSVP_OUTBRANCH_PSB_REMOVED = 2,
 };
 void RSVP_UpdateOutBranchFrrInfo(RSVP_PSB_S *psb, uint32_t event, RSVP_LOCAL_DATA_S *local);
+void RSVP_StartOutbranchUpgrade(RSVP_OUT_BRANCH_S *outBranch, RSVP_LOCAL_DATA_S *local);
+void RSVP_StopAllSubLspFrrUpgrade(RSVP_OUT_BRANCH_S *outBranch, RSVP_LOCAL_DATA_S *local);

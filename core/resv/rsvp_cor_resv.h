@@ -13,3 +13,5 @@ uint32_t RSVP_AddOutIfRroMsgs(RSVP_PSB_S *psb, RSVP_OBJECT_SET_S *objects, RSVP_
                               uint32_t isDetour, RSVP_PSB_NBR_NODE_S *detourNode, RSVP_LOCAL_DATA_S *local);
 void RSVP_ConstructResvRroByRroPolicy(RSVP_PSB_S *psb, RSVP_RRO_ENTRY_S *entries, uint32_t *count,
                                       RSVP_PSB_NBR_NODE_S *detourNode, uint32_t isDetour, RSVP_LOCAL_DATA_S *local);
+// The same without the block itself, which is about to leave.
+uint32_t RSVP_GetOutBranchMtuAfterDelPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);

@@ -14,6 +14,7 @@
 #include "include/rsvp_type_car.h"
 #include "include/rsvp_type_frr.h"
 #include "include/rsvp_type_if.h"
+#include "include/rsvp_type_if_stat.h"
 #include "include/rsvp_type_lsp.h"
 #include "include/rsvp_type_msg.h"
 #include "include/rsvp_type_nbr.h"
@@ -61,6 +62,8 @@ class Checker
     void CheckXcs(RSVP_PSB_S &psb);
     void CheckObjects(const RSVP_PSB_S &psb);
     void CheckNbr(RSVP_NBR_S &nbr);
+    void CheckPriorities(const RSVP_NBR_S &nbr);
+    void CheckInterfaces();
     void CheckCounters();
     void CheckWhiteList();
 
@@ -68,6 +71,8 @@ class Checker
     std::string where;
     std::string faults;
     RSVP_LOCAL_MODEL_S counted = {}; // what the counters of the instance should be
+    RSVP_LOCAL_LSP_S up = {};
+    std::map<uint32_t, RSVP_IFENTRY_STAT_INFO_S> links; // by interface
     uint32_t queuedMsgs = 0;
     uint32_t unblocked = 0;
 };
@@ -171,11 +176,14 @@ void Checker::CheckLsp(RSVP_SESSIONENTRY_S &session, RSVP_LSP_NODE_S &lsp)
     Rule(lsp.session == &session, "names another session");
     Rule(lsp.refCount == 0, "%u references are held", lsp.refCount);
     Rule(lsp.psbCount == Count(lsp.psbTree), "psbCount %u", lsp.psbCount);
-    Rule(lsp.upPsbCount <= lsp.psbCount, "upPsbCount %u", lsp.upPsbCount);
     Rule(lsp.psbCount != 0, "without a block, yet there");
     CheckBranches(lsp);
-    for (RSVP_PSB_S &psb : lsp.psbTree)
+    uint32_t upPsbs = 0;
+    for (RSVP_PSB_S &psb : lsp.psbTree) {
         CheckPsb(lsp, psb);
+        upPsbs += (psb.countMarks & RSVP_COUNTED_UP) != 0;
+    }
+    Rule(lsp.upPsbCount == upPsbs, "upPsbCount %u", lsp.upPsbCount);
     where = outer;
 }
 
@@ -247,6 +255,11 @@ void Checker::CheckPsb(const RSVP_LSP_NODE_S &lsp, RSVP_PSB_S &psb)
     ++(key.cType == RSVP_SESSION_P2MP ? counted.p2mpPsbCount : counted.PsbCount);
     counted.GmplsPsbCount += lsp.lspKind == RSVP_LSP_GMPLS;
     counted.ingressPsbCount += psb.LsrRole == RSVP_LSR_INGRESS;
+    if (psb.countMarks & RSVP_COUNTED_UP) {
+        up.TotalLspNum++;
+        ++(key.cType == RSVP_SESSION_P2MP ? up.upP2mpSubLspCount : up.upP2pLspCount);
+        links[psb.InIfIndex].upLspCount++;
+    }
     where = outer;
 }
 
@@ -273,6 +286,7 @@ void Checker::CheckNodes(RSVP_PSB_S &psb, bool isUp)
         Rule(nbr && RSVP_TreeFind(isUp ? nbr->upPsbTree : nbr->downPsbTree, node.psbKey) == &node,
              "%s node 0x%x is not in its neighbour", side, addr);
 
+        ++(isUp ? links[node.IfIndex].upPsbLinks : links[node.IfIndex].downPsbLinks);
         Rule(((node.FrrRole & RSVP_ROLE_DETOUR_XC) != 0) == (node.DetourXCIndex != 0), "%s node 0x%x: detour index",
              side, addr);
         if (node.DetourXCIndex != 0)
@@ -301,12 +315,38 @@ void Checker::CheckXcs(RSVP_PSB_S &psb)
         Rule(node.IsMainXCIndex && Holds(psb.upNbrTree, &node), "main cross-connect lists a stranger");
 }
 
+void Checker::CheckPriorities(const RSVP_NBR_S &nbr)
+{
+    for (const RSVP_SRV_PRI_NODE_S &priority : nbr.srvPriTree) {
+        Rule(!RSVP_TreeIsEmpty(priority.psbTree), "service priority %u is empty, yet there", priority.srvPri);
+        for (const RSVP_SRV_PRI_PSB_NODE_S &node : priority.psbTree) {
+            const RSVP_PSB_S *psb = RSVP_GetPsbByLeafKey(&node.leafKey, local);
+            Rule(psb && psb->servicePriority == priority.srvPri && RSVP_TreeFind(nbr.downPsbTree, node.leafKey),
+                 "service priority %u has a stranger", priority.srvPri);
+        }
+    }
+}
+
+void Checker::CheckInterfaces()
+{
+    where = "interfaces";
+    for (const RSVP_IFENTRY_S &ifEntry : local->interface.ifTree) {
+        const RSVP_IFENTRY_STAT_INFO_S is = ifEntry.statInfo ? *ifEntry.statInfo : RSVP_IFENTRY_STAT_INFO_S{};
+        const RSVP_IFENTRY_STAT_INFO_S &should = links[ifEntry.IfIndex];
+        Rule(is.upPsbLinks == should.upPsbLinks && is.downPsbLinks == should.downPsbLinks &&
+                 is.upLspCount == should.upLspCount,
+             "%u has %u and %u links, %u LSPs up; counted %u, %u, %u", ifEntry.IfIndex, is.upPsbLinks, is.downPsbLinks,
+             is.upLspCount, should.upPsbLinks, should.downPsbLinks, should.upLspCount);
+    }
+}
+
 void Checker::CheckNbr(RSVP_NBR_S &nbr)
 {
     char name[32];
     std::snprintf(name, sizeof(name), "neighbour 0x%x", nbr.key.nbrAddr);
     where = name;
     counted.NbrCount++;
+    CheckPriorities(nbr);
     Rule(nbr.upPsbNum == Count(nbr.upPsbTree), "upPsbNum %u", nbr.upPsbNum);
     Rule(nbr.downPsbNum == Count(nbr.downPsbTree), "downPsbNum %u", nbr.downPsbNum);
     for (bool isUp : {true, false}) {
@@ -356,6 +396,9 @@ void Checker::CheckCounters()
         {"p2mpResvSndCacheCount", {is.p2mpResvSndCacheCount, counted.p2mpResvSndCacheCount}},
         {"p2mpPathRcvCacheCount", {is.p2mpPathRcvCacheCount, counted.p2mpPathRcvCacheCount}},
         {"p2mpResvRcvCacheCount", {is.p2mpResvRcvCacheCount, counted.p2mpResvRcvCacheCount}},
+        {"TotalLspNum", {local->lsp.TotalLspNum, up.TotalLspNum}},
+        {"upP2pLspCount", {local->lsp.upP2pLspCount, up.upP2pLspCount}},
+        {"upP2mpSubLspCount", {local->lsp.upP2mpSubLspCount, up.upP2mpSubLspCount}},
         {"queuedMsgCount", {local->lsp.queuedMsgCount, queuedMsgs}},
         {"unblockedList", {RSVP_ListSize(local->lsp.unblockedList), unblocked}},
     };
@@ -382,6 +425,7 @@ std::string Checker::Run()
         CheckSession(session);
     for (RSVP_NBR_S &nbr : local->model.nbrTree)
         CheckNbr(nbr);
+    CheckInterfaces();
     CheckWhiteList();
     CheckCounters();
     return faults;
@@ -460,6 +504,11 @@ uint64_t ReachableSignalBytes(RSVP_LOCAL_DATA_S *local)
         for (const RSVP_LSP_NODE_S &lsp : session.lspTree)
             bytes += LspBytes(lsp);
     }
+    for (const RSVP_NBR_S &nbr : local->model.nbrTree)
+        for (const RSVP_SRV_PRI_NODE_S &priority : nbr.srvPriTree)
+            bytes += sizeof(priority) + Count(priority.psbTree) * sizeof(RSVP_SRV_PRI_PSB_NODE_S);
+    for (const RSVP_IFENTRY_S &ifEntry : local->interface.ifTree)
+        bytes += ifEntry.statInfo ? sizeof(*ifEntry.statInfo) : 0;
     for (const RSVP_PATH_SRC_WL_CB_S &source : local->model.pathWlTree)
         bytes += sizeof(source) + Count(source.sessionTree) * sizeof(RSVP_PATH_WL_SESSION_S);
     return bytes;

@@ -3,6 +3,7 @@
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_branch.h"
 #include "basic/model/rsvp_bas_data_cache.h"
+#include "basic/model/rsvp_bas_data_count.h"
 #include "basic/model/rsvp_bas_data_del.h"
 #include "basic/model/rsvp_bas_data_lsp.h"
 #include "basic/model/rsvp_bas_data_psb.h"
@@ -72,11 +73,8 @@ RSVP_PSB_S *ModelTest::AddPsb(const TestLsp &want)
     psb->leafKey = LeafKey(want);
     psb->LsrRole = want.role;
     EXPECT_EQ(RSVP_AddPsbToLspNode(lsp, psb, local), 0u);
-    lsp->psbCount++;
-    local->model.totalPsbCount++;
-    ++(want.cType == RSVP_SESSION_P2MP ? local->model.p2mpPsbCount : local->model.PsbCount);
-    local->model.GmplsPsbCount += lsp->lspKind == RSVP_LSP_GMPLS;
-    local->model.ingressPsbCount += want.role == RSVP_LSR_INGRESS;
+    RSVP_CountPsb(psb, local);
+    RSVP_IncPsbCntOnIngress(psb, local);
     return psb;
 }
 
