@@ -112,12 +112,12 @@ enum : uint8_t { // types of route subobjects; in an explicit route 0x80 is adde
     RSVP_SUBOBJ_LOOSE = 0x80,
 };
 
-enum : uint32_t { // combinations of the first word that messages need
-    RSVP_PATH_MANDATORY = RSVP_HAS_SESSION | RSVP_HAS_HOP | RSVP_HAS_TIME_VALUES | RSVP_HAS_SENDER_TEMPLATE |
-                          RSVP_HAS_SENDER_TSPEC | RSVP_HAS_LABEL_REQUEST,
-    RSVP_RESVERR_MANDATORY =
-        RSVP_HAS_SESSION | RSVP_HAS_HOP | RSVP_HAS_ERROR_SPEC | RSVP_HAS_STYLE | RSVP_HAS_FILTER_SPEC,
-};
+// What a message must have, all of it marked in the first word.
+inline constexpr uint32_t RSVP_PATH_MANDATORY = RSVP_HAS_SESSION | RSVP_HAS_HOP | RSVP_HAS_TIME_VALUES |
+                                                RSVP_HAS_SENDER_TEMPLATE | RSVP_HAS_SENDER_TSPEC |
+                                                RSVP_HAS_LABEL_REQUEST;
+inline constexpr uint32_t RSVP_RESVERR_MANDATORY =
+    RSVP_HAS_SESSION | RSVP_HAS_HOP | RSVP_HAS_ERROR_SPEC | RSVP_HAS_STYLE | RSVP_HAS_FILTER_SPEC;
 
 // For whatever keeps its set of objects as 'mask': a decoded message, a decode context, a filter-spec node.
 bool RSVP_IsPresent(const auto *holder, uint32_t object)

@@ -401,6 +401,11 @@ static uint32_t EncodeLeaves(RSVP_COMM_MSG_S *msg, uint8_t *place, uint16_t *len
                : RSVP_OK;
 }
 
+static const RSVP_S2L_DESC_NODE_S *FirstLeaf(const RSVP_COMM_MSG_S *msg)
+{
+    return RSVP_ListFirst(msg->path.s2lList);
+}
+
 // The objects of a Path in the order in which they are sent.
 struct PATH_OBJECT_S {
     uint32_t has;   // sent when the record holds this object; 0: always
@@ -416,11 +421,11 @@ enum : uint32_t {
     {has, error, [](RSVP_COMM_MSG_S *msg, uint8_t *place, uint16_t *length, RSVP_LOCAL_DATA_S *local) -> uint32_t { \
         return encoder(component, place, length, local); }}
 static constexpr PATH_OBJECT_S kPathObjects[] = {
-    // when the record has      error     encoder                            component
+    // when the record has          error     encoder                            component
     ROW(0,                          260,      RSVP_EncSessionObjProc,            &msg->path.session),
     ROW(0,                          258,      RSVP_EncRsvpHopObjProc,            &msg->path.hop),
     ROW(0,                          241,      RSVP_EncTimeValuesObjProc,         &msg->path.refreshPeriod),
-    ROW(RSVP_HAS_ERO,               244,      RSVP_EncERObjProc,                 RSVP_ListFirst(msg->path.s2lList)->ero),
+    ROW(RSVP_HAS_ERO,               244,      RSVP_EncERObjProc,                 FirstLeaf(msg)->ero),
     ROW(RSVP_HAS_XRO,               521,      RSVP_EncXRObjProc,                 msg->path.xro),
     ROW(0,                          246,      RSVP_EncLabelRequestObjProc,       &msg->path.labelRequest),
     ROW(RSVP_HAS_SESSION_ATTRIBUTE, 250,      RSVP_EncSessionAttribObjProc,      &msg->path.sessionAttr.head),
@@ -447,7 +452,7 @@ static constexpr PATH_OBJECT_S kPathObjects[] = {
 // What the record says it holds must be there.
 static bool HasItsRoutes(const RSVP_COMM_MSG_S *msg)
 {
-    const RSVP_S2L_DESC_NODE_S *first = RSVP_ListFirst(msg->path.s2lList);
+    const RSVP_S2L_DESC_NODE_S *first = FirstLeaf(msg);
     bool isComplete = (!RSVP_IsPresent(msg, RSVP_HAS_ERO) || (first && first->ero)) &&
                       (!RSVP_IsPresent(msg, RSVP_HAS_XRO) || msg->path.xro);
     if (!isComplete)

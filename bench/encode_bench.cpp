@@ -1,0 +1,131 @@
+// Encoding of a typical Path and Resv, against a floor over the same bytes: copy, bounded walk over the object headers,
+// checksum.
+#include <benchmark/benchmark.h>
+
+#include <cstring>
+#include <vector>
+
+#include "basic/codec/rsvp_bas_decode_record.h"
+#include "basic/codec/rsvp_bas_encode.h"
+#include "include/rsvp_local.h"
+#include "include/rsvp_type_route.h"
+#include "platform/host.h"
+#include "platform/memory.h"
+#include "platform/number.h"
+#include "platform/sim/host.h"
+
+namespace
+{
+constexpr RSVP_TOKEN_BUCKET_S kBucket{{0, 0, 7}, {1, 0, 6}, {127, 0, 5}, 1000, 2000, 3000, 1, 1500};
+
+struct Bench {
+    Loop loop;
+    Router router{loop, "A"};
+    Component &component = router.Add({});
+    Component::Scope scope{component};
+    std::vector<uint8_t> buffer = std::vector<uint8_t>(0x10000);
+    RSVP_LOCAL_DATA_S *local = ZIB_CompLocalCreate(component.Cid(), sizeof(RSVP_LOCAL_DATA_S));
+    RSVP_COMM_MSG_S msg;
+
+    explicit Bench(uint8_t msgType)
+    {
+        for (Handle &handle : local->frame.memHandles)
+            handle = QOD_HandleInitializeByCid(component.Cid());
+        local->frame.packetBuffer = buffer.data();
+        RSVP_InitCommStruct(&msg, msgType, local);
+        msg.srcAddr = 0x0A000001;
+        msg.head.sendTtl = 63;
+        msgType == RSVP_MSG_PATH ? FillPath(msg.path) : FillResv(msg.resv);
+    }
+    ~Bench() { RSVP_FreeCommStruct(&msg, 0, local); }
+
+    RSVP_RRO_INFO_S *NewRro(uint32_t hops)
+    {
+        auto *rro = RSVP_NewRoute<RSVP_RRO_INFO_S>(RSVP_MEM_SIGNAL, hops, local);
+        for (uint32_t i = 0; i < hops; i++)
+            rro->entries[i] = {.type = 1, .address = 0x0A000101, .prefixLength = 32};
+        return rro;
+    }
+
+    void FillPath(RSVP_PATH_PART_S &path)
+    {
+        msg.mask.words[0] = RSVP_PATH_MANDATORY | RSVP_HAS_ERO | RSVP_HAS_RRO | RSVP_HAS_SESSION_ATTRIBUTE;
+        path.session = {7, 0, 0, 0x0A000009, 0, 5, 0x0A000001};
+        path.hop = {1, 0, 0, 0x0A000102, 7, 0};
+        path.refreshPeriod = 30000;
+        path.senderTemplate = {7, {}, 0x0A000001, 3, 0, 0};
+        path.senderTspec.cType = RSVP_TSPEC_INTSERV;
+        path.senderTspec.bucket = kBucket;
+        path.labelRequest = {1, 0, 0, 0, 0, 0x0800};
+        path.sessionAttr.head = {7, {}, 0, 0, 0, 7, 7, 0, 9};
+        std::memcpy(path.sessionAttr.name, "Tunnel1/5", 9);
+        path.rro = NewRro(3);
+        auto *leaf = RSVP_New<RSVP_S2L_DESC_NODE_S>(RSVP_MEM_SIGNAL, local);
+        leaf->ero = RSVP_NewRoute<RSVP_ERO_INFO_S>(RSVP_MEM_SIGNAL, 3, local);
+        for (uint32_t i = 0; i < 3; i++)
+            leaf->ero->entries[i] = {.type = 1, .address = 0x0A000102, .prefixLength = 32};
+        RSVP_ListPushBack(path.s2lList, leaf);
+    }
+
+    void FillResv(RSVP_RESV_PART_S &resv)
+    {
+        msg.mask.words[0] = 0x8038B | RSVP_HAS_RRO;
+        resv.session = {7, 0, 0, 0x0A000009, 0, 5, 0x0A000001};
+        resv.hop = {1, 0, 0, 0x0A000102, 7, 0};
+        resv.refreshPeriod = 30000;
+        resv.style = {0, RSVP_STYLE_SE, 0};
+        auto *flow = RSVP_New<RSVP_FLOW_DESC_NODE_S>(RSVP_MEM_SIGNAL, local);
+        flow->flowSpec.cType = RSVP_TSPEC_INTSERV;
+        flow->flowSpec.bucket = kBucket;
+        flow->flowSpec.bucket.service.service = 5;
+        RSVP_ListPushBack(resv.flowList, flow);
+        auto *filter = RSVP_New<RSVP_FILTER_SPEC_NODE_S>(RSVP_MEM_SIGNAL, local);
+        filter->filterSpec = {7, {}, 0x0A000001, 3, 0, 0};
+        filter->label = {1, 17};
+        RSVP_ListPushBack(flow->filterList, filter);
+        auto *leaf = RSVP_New<RSVP_S2L_FLOW_NODE_S>(RSVP_MEM_SIGNAL, local);
+        leaf->rro = NewRro(3);
+        RSVP_ListPushBack(filter->s2lList, leaf);
+    }
+};
+
+void Encode(benchmark::State &state, uint8_t msgType)
+{
+    Bench bench(msgType);
+    uint16_t length = 0;
+    for (auto _ : state) {
+        length = 0;
+        if (RSVP_EncodePacket(&bench.msg, &length, bench.local) != 0)
+            state.SkipWithError("refused");
+        benchmark::DoNotOptimize(bench.buffer.data());
+    }
+    state.counters["bytes"] = length;
+}
+
+void Floor(benchmark::State &state, uint8_t msgType)
+{
+    Bench bench(msgType);
+    uint16_t length = 0;
+    RSVP_EncodePacket(&bench.msg, &length, bench.local);
+    std::vector<uint8_t> copy(length);
+    size_t heads = (bench.buffer[0] & 15u) * 4 + 8;
+    for (auto _ : state) {
+        std::memcpy(copy.data(), bench.buffer.data(), length);
+        benchmark::DoNotOptimize(copy.data());
+        uint32_t objects = 0;
+        for (size_t at = heads; at + 4 <= length; objects++) {
+            size_t size = copy[at] * 256u + copy[at + 1];
+            if (size < 4 || size > length - at)
+                break;
+            at += size;
+        }
+        benchmark::DoNotOptimize(objects);
+        benchmark::DoNotOptimize(QOD_INET_Cksum(copy.data(), length));
+    }
+}
+
+BENCHMARK_CAPTURE(Encode, Path, RSVP_MSG_PATH);
+BENCHMARK_CAPTURE(Floor, Path, RSVP_MSG_PATH);
+BENCHMARK_CAPTURE(Encode, Resv, RSVP_MSG_RESV);
+BENCHMARK_CAPTURE(Floor, Resv, RSVP_MSG_RESV);
+} // namespace
