@@ -94,6 +94,8 @@ enum : uint8_t { // C-Types; those of sessions and senders stand in rsvp_type_ke
     RSVP_MESSAGE_ID_NACK = 2,
     RSVP_SECONDARY_ROUTE = 2, // SERO and SRRO
     RSVP_DETOUR_IPV4 = 7,
+    RSVP_FAST_REROUTE_FULL = 1,
+    RSVP_FAST_REROUTE_SHORT = 7, // without include-all
     RSVP_ATTRIBUTE_AFFINITY = 1, // SESSION_ATTRIBUTE with resource affinities
     RSVP_ATTRIBUTE_PLAIN = 7,
     RSVP_NBR_INFO_CTYPE = 191,

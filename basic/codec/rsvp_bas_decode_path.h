@@ -34,7 +34,3 @@ uint32_t RSVP_DecLspTypeObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, uint32_t 
                             RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DecLspTypeObjCompat(const uint8_t *body, RSVP_OBJ_HEAD_S head, uint32_t *lspType, RSVP_DECODE_CTX_S *ctx,
                                   RSVP_LOCAL_DATA_S *local);
-
-// Class 255, whose C-Types are objects of their own.
-uint32_t RSVP_ProcOperClass255PrivateUse(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_COMM_MSG_S *msg,
-                                         RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);

@@ -10,6 +10,32 @@ void RSVP_TraceNullObject(RSVP_OBJ_HEAD_S head, const char *msgName, RSVP_LOCAL_
                head.cType, msgName);
 }
 
+size_t RSVP_LeadingLength(RSVP_READER_S objects)
+{
+    RSVP_READER_S in = objects;
+    RSVP_OBJECT_S object{};
+    const uint8_t *behind = in.next; // an empty object counts only in front of another leading one
+    while (RSVP_NextObject(in, object) == RSVP_STEP_PART) {
+        if (object.head.length == sizeof(object.head))
+            continue;
+        uint8_t classNum = object.head.classNum;
+        if (classNum != RSVP_CLASS_INTEGRITY && classNum != RSVP_CLASS_MESSAGE_ID &&
+            classNum != RSVP_CLASS_MESSAGE_ID_ACK)
+            break;
+        behind = in.next;
+    }
+    return static_cast<size_t>(behind - objects.next);
+}
+
+bool RSVP_IsLeading(const RSVP_DECODE_CTX_S *ctx)
+{
+    RSVP_OBJECT_SET_S others = ctx->mask;
+    RSVP_ClearObject(others, RSVP_HAS_INTEGRITY);
+    RSVP_ClearObject(others, RSVP_HAS_MESSAGE_ID_ACK);
+    RSVP_ClearObject(others, RSVP_HAS_MESSAGE_ID_NACK);
+    return others.words[0] == 0 && others.words[1] == 0;
+}
+
 bool RSVP_OpenMessage(const uint8_t *packet, uint32_t length, RSVP_READER_S *objects)
 {
     static constexpr uint32_t kLeastIpHeader = 20;

@@ -77,8 +77,9 @@ enum RSVP_WALK_END : uint8_t {
     RSVP_WALK_DONE,       // at most three bytes are left
     RSVP_WALK_BAD_HEAD,   // the length of an object cannot be; nothing is recorded yet
     RSVP_WALK_AT_LAST,    // behind an object of the rule RSVP_LAST
-    RSVP_WALK_AT_FAILURE, // only when the table says so
+    RSVP_WALK_AT_FAILURE, // only when the table or the handler says so
 };
+inline constexpr uint32_t RSVP_STOP_WALK = 0xFFFFFFFF; // a handler's result that ends the walk whatever the table says
 struct RSVP_WALK_S {
     RSVP_WALK_END end;
     uint32_t result;      // of the last handler that failed; RSVP_OK when none did
@@ -113,7 +114,7 @@ RSVP_WALK_S RSVP_WalkObjects(RSVP_READER_S objects, const RSVP_OBJ_TABLE_S<Handl
         uint32_t result = handler ? call(handler, walk.object) : RSVP_OK;
         if (result != RSVP_OK)
             walk.result = result;
-        if (result != RSVP_OK && table.endsAtFailure) {
+        if (result == RSVP_STOP_WALK || (result != RSVP_OK && table.endsAtFailure)) {
             walk.end = RSVP_WALK_AT_FAILURE;
             return walk;
         }
@@ -126,6 +127,12 @@ RSVP_WALK_S RSVP_WalkObjects(RSVP_READER_S objects, const RSVP_OBJ_TABLE_S<Handl
         walk.end = RSVP_WALK_BAD_HEAD;
     return walk;
 }
+
+// INTEGRITY and the message identifiers lead a message and differ in every refresh: what is compared begins behind
+// them.
+size_t RSVP_LeadingLength(RSVP_READER_S objects);
+// Whether nothing has been decoded that MESSAGE_ID and its acknowledgements must stand in front of (RFC 2961 5.1).
+bool RSVP_IsLeading(const RSVP_DECODE_CTX_S *ctx);
 
 // The objects of a received message: behind its IP header and the common header. False, and no objects, when these do
 // not fit the packet.
