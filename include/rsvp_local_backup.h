@@ -11,9 +11,18 @@ struct RSVP_VERIFY_TIME_S {
     uint8_t slot; // being written; the other one holds the finished verification
 };
 
+enum : uint32_t { // nsrState: protection of the master by its slave
+    RSVP_NSR_NOT_PROTECT = 1,
+    RSVP_NSR_WAIT_BEGIN_ACK = 2,
+    RSVP_NSR_BATCH = 3,
+    RSVP_NSR_WAIT_END_ACK = 4,
+    RSVP_NSR_PROTECT = 5,
+    RSVP_NSR_REQ_VERIFY = 6,
+};
+
 struct RSVP_LOCAL_BACKUP_S {
     MmgrInst *haiInst; // channel to the backup partner; master or slave form by role
-    uint32_t nsrState; // 1 NOT_PROTECT, 2 WAIT_BATCH_BAK_ACK, 3 BATCH_BAK, 4 WAIT_END_ACK, 5 PROTECT, 6 REQ_VERIFY
+    uint32_t nsrState; // RSVP_NSR_
     uint32_t nsrFailedAction; // number of the last action that failed
     uint32_t isVerifying;     // 1 from the verify request to the end of that pass
     uint32_t isInstCreated;   // 1 once the master's channel was created

@@ -10,7 +10,7 @@ struct RSVP_LOCAL_BFD_S {
     // The BFD component. It is known by its first message, so its channel goes by component identifier.
     uint32_t uiBfdPid;
     uint32_t uiBfdCid;        // all ones while it is gone
-    uint32_t uiBfdReady;      // 0 never seen, 1 down, 3 may be sent to
+    uint32_t uiBfdReady;      // RSVP_BFD_PEER_
     uint32_t uiBfdPeerStatus; // RSVP_PEER_AVAILABLE ..
     CpuTick bfdStatusTick;
     MmgrInst *bfdInst;

@@ -26,8 +26,9 @@ struct RSVP_HA_CFG_INFO_S {
 };
 
 struct RSVP_LOCAL_PEERS_S {
-    MmgrLib *mmgrLib;  // owns every channel
-    MmgrInst *sspInst; // to the system supervisor; exists from construction on
+    MmgrLib *mmgrLib;     // owns every channel
+    MmgrInst *sspInst;    // to the system supervisor; exists from construction on
+    uint32_t sspSendFail; // messages that its channel refused
 
     // The socket service, the BFD component and the backup partner are kept by socket, bfd and backup.
     RSVP_PEER_S tem;             // tunnel manager
@@ -39,6 +40,7 @@ struct RSVP_LOCAL_PEERS_S {
     RSVP_PEER_S dix;             // remote peer exchange
     uint8_t LscStatWhenRestRsvp; // states of these peers when the instance restarted
     uint8_t TemStatWhenRestRsvp;
+    const RSVP_RESTORE_VIEW_S *restoreViews; // g_rsvpRestoreViews; a test may put its own in their place
     TimerId lscReconnectTimer; // slot 18; parameter owned by the timer
 
     // All instances of the router, this one included
@@ -52,7 +54,8 @@ struct RSVP_LOCAL_PEERS_S {
     uint16_t HaIfBatchTaskCnt; // on the slave: interfaces with a pending task
     uint8_t HaStopPrimaryFlag; // 1 while the stop-primary job runs
     uint8_t HaCommState;       // standby copy: 0 INIT, 1 NORMAL, 2 VERIFY, 3 BATCH_BAK, 4 STALE
-    CpuTick promptPrimaryTick; // last change from slave to master
+    CpuTick promptPrimaryTick; // start of the last change from slave to master
+    CpuTick promptPrimaryEndTick;
     CpuTick stopPrimaryTick;   // start of the last change from master to slave
     CpuTick stopPrimaryEndTick;
     CpuTick newBackupTick;
@@ -66,6 +69,7 @@ struct RSVP_LOCAL_PEERS_S {
     uint32_t verifyInterval; // seconds; 0 = off
     TimerId verifyTimer;     // slot 31
     uint8_t verifySwitch;    // 1 on
+    uint16_t verifyCfgVer;   // CfgSmoothVer when it was last configured
     uint8_t ifmVerifySwitch;
     uint8_t temVerifySwitch;
     uint8_t rsvpVerifySwitch;

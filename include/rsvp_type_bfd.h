@@ -7,6 +7,11 @@
 #include "platform/list.h"
 #include "platform/timer.h"
 
+enum : uint32_t { // uiBfdReady: whether the BFD component may be sent to
+    RSVP_BFD_PEER_UNKNOWN = 0,
+    RSVP_BFD_PEER_DOWN = 1,
+    RSVP_BFD_PEER_UP = 3,
+};
 enum : uint32_t { // state of a neighbour's session as the fault detection last reported it
     RSVP_BFD_STATE_NONE = 0,
     RSVP_BFD_STATE_DOWN = 1,

@@ -37,12 +37,12 @@ RSVP_PENDING uint32_t RSVP_SendDixRootCauseForDownReason(RSVP_PSB_S *, RSVP_LOCA
     return RSVP_OK; // nobody to tell
 }
 
-RSVP_PENDING uint32_t RSVP_ProcDixPidAdd(const uint8_t *, RSVP_LOCAL_DATA_S *)
+RSVP_PENDING uint32_t RSVP_ProcDixPidAdd(const RSVP_DEPLOY_REC_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK;
 }
 
-RSVP_PENDING uint32_t RSVP_ProcDixDelete(const uint8_t *, RSVP_LOCAL_DATA_S *)
+RSVP_PENDING uint32_t RSVP_ProcDixDelete(const RSVP_DEPLOY_REC_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK;
 }

@@ -114,10 +114,11 @@ static uint32_t InitLibraries(RSVP_LOCAL_DATA_S *local)
     return ret;
 }
 
-// Holds the addresses that belong to no interface, above all the LSR-ID. Never deleted while the instance lives.
-static uint32_t CreateDefaultIf(RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_CreateDefaultIf(RSVP_LOCAL_DATA_S *local)
 {
-    RSVP_IFENTRY_S *ifEntry = nullptr;
+    RSVP_IFENTRY_S *ifEntry = RSVP_FindIfEntry(RSVP_DEFAULT_IF, local);
+    if (ifEntry)
+        return RSVP_OK;
     if (RSVP_CreateIfEntry(RSVP_DEFAULT_IF, &ifEntry, local) != RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP: Failed to create default interface.");
         return RSVP_ERR;
@@ -143,7 +144,7 @@ static uint32_t InitStores(RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_ERROR, "Failed to create pipe date packet!");
         return ret;
     }
-    if (CreateDefaultIf(local) != RSVP_OK || RSVP_CreateGlobalMem(local) != RSVP_OK)
+    if (RSVP_CreateDefaultIf(local) != RSVP_OK || RSVP_CreateGlobalMem(local) != RSVP_OK)
         return RSVP_ERR;
     RSVP_DbgHeadNameInit(local);
     RSVP_InitLastError(local);

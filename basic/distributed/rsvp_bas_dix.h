@@ -12,8 +12,8 @@ int32_t RSVP_Compare_DixPeer(const RSVP_DIX_PEER_KEY_S *a, const RSVP_DIX_PEER_K
 uint32_t RSVP_SendDixRootCauseForDownReason(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
 // The record names a component of type 2047, or nothing is done.
-uint32_t RSVP_ProcDixPidAdd(const uint8_t *record, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcDixDelete(const uint8_t *record, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcDixPidAdd(const RSVP_DEPLOY_REC_S *record, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcDixDelete(const RSVP_DEPLOY_REC_S *record, RSVP_LOCAL_DATA_S *local);
 // The service that this router offers under its LSR-ID while it is ingress of an LSP.
 void RSVP_TryAddFixDixPeer(uint32_t lsrId, RSVP_LOCAL_DATA_S *local);
 void RSVP_TryDelFixDixPeer(uint32_t lsrId, RSVP_LOCAL_DATA_S *local);
