@@ -331,14 +331,15 @@ void InterfaceManager::TellChanges()
             AppendBe32(msg, ifIndex);
             Append(msg, item);
         };
+        const bool isTeLink = LoadBe16(&key[0]) == IFM_KEY_PHY_TYPE;
         for (const auto &[ifIndex, items] : now) {
             const Items &told = subscription.told[ifIndex];
             for (size_t i = 0; i < items.size(); i++)
-                if (i >= told.size() || told[i] != items[i])
+                if ((i >= told.size() || told[i] != items[i]) && !(isTeLink && ifIndex == IFM_NO_INTERFACE))
                     tell(ifIndex, items[i]);
         }
-        for (const auto &[ifIndex, items] : subscription.told) // a TE link that is none any more
-            if (LoadBe16(&key[0]) == IFM_KEY_PHY_TYPE && ifIndex != IFM_NO_INTERFACE && !now.contains(ifIndex))
+        for (const auto &[ifIndex, items] : subscription.told) // a TE link that is none any more: down, without values
+            if (isTeLink && ifIndex != IFM_NO_INTERFACE && !now.contains(ifIndex))
                 for (const uint16_t type : subscription.types)
                     tell(ifIndex, ItemOf(type, node.Find(ifIndex)));
         subscription.told = std::move(now);

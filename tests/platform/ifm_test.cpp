@@ -162,6 +162,40 @@ TEST(InterfaceManager, KeysWithoutMatchGetARecordToo)
               Be({0, 99, 16, 4, 0, 0, 6, 4, 0, 0, 10, 0, 5, 4, 0, 1500, 2001, 4, 0, 0}));
 }
 
+TEST(InterfaceManager, QueriesAndTeLinks)
+{
+    Client client;
+    Bytes query = Subscribe(IndexKey(2), Be({5, 0}));
+    query[3] = IFM_MSG_QUERY;
+    const auto answer = client.Ask(query);
+    ASSERT_EQ(answer.size(), 1u);
+    EXPECT_EQ(LoadBe32(&answer[0][0]), 0x0028800Bu); // 40 bytes, an answer to the query
+    EXPECT_EQ(Bytes(answer[0].begin() + 20, answer[0].end()), Be({1, 1 << 8, 5001, 4, 0, 2, 5, 4, 0, 1500}));
+    client.link.Down();
+    EXPECT_TRUE(client.Take().empty()); // a query is no subscription
+
+    const Bytes teLinks = Be({5004, 8, 0, 0, 0, 58});
+    const auto none = client.Ask(Subscribe(teLinks, Be({1114, 0, 1110, 0})));
+    ASSERT_EQ(none.size(), 1u);
+    EXPECT_EQ(Bytes(none[0].begin() + 36, none[0].end()), Be({0xFFFF, 0xFFFF, 1114, 0, 1110, 0}));
+    client.link.Up();
+    Interface &interface = *client.a.node.Find(2);
+    interface.teLink = {.linkId = 7, .neighbour = 0x02020202, .state = 1};
+    client.world.network.Changed();
+    interface.teLink.reset();
+    client.world.network.Changed();
+    const auto changes = client.Take();
+    ASSERT_EQ(changes.size(), 2u);
+    const auto expected = [&](const Bytes &id, const Bytes &state) {
+        Bytes units;
+        for (const Bytes &part : {teLinks, Be({0, 2, 1114, 8}), id, teLinks, Be({0, 2, 1110, 4}), state})
+            units.insert(units.end(), part.begin(), part.end());
+        return units;
+    };
+    EXPECT_EQ(Bytes(changes[0].begin() + 20, changes[0].end()), expected(Be({0, 7, 0x0202, 0x0202}), Be({0, 1})));
+    EXPECT_EQ(Bytes(changes[1].begin() + 20, changes[1].end()), expected(Be({0, 0, 0, 0}), Be({0, 0})));
+}
+
 namespace
 {
 // A component that holds the subscriptions to interfaces 1 and 2 and to its own address.
