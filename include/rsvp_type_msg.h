@@ -299,7 +299,7 @@ struct RSVP_RESV_DECODE_INFO_S {
     RSVP_RESV_FLOW_INFO_S pool[RSVP_RESV_FLOW_MAX];
 };
 
-// What the decoders of one message share. Zeroed before the first object.
+// What the decoders of one message share, and what they tell the core of an error. Zeroed before the first object.
 enum : uint32_t {
     RSVP_FIRST_PASS_SESSION = 0x1,
     RSVP_FIRST_PASS_HOP = 0x2,

@@ -33,7 +33,7 @@ uint32_t RSVP_EncP2mpTrafficOperObjProc(const uint32_t *trafficOper, uint8_t *pl
 uint32_t RSVP_EncGmplsInfoInPathMsg(const RSVP_COMM_MSG_S *msg, uint8_t *place, uint16_t *length,
                                     RSVP_LOCAL_DATA_S *local);
 
-// ADSPEC and its fragments. A fragment is appended through 'io'; false when the record holds more than it has room for.
+// ADSPEC and its fragments. A fragment is appended through 'io'; RSVP_ERR when the record counts more than it can hold.
 uint32_t RSVP_EncAdSpecObjProc(const RSVP_ADSPEC_S *adspec, uint8_t *place, uint16_t *length, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_GeneralServiceProc(const RSVP_ADSPEC_S *adspec, RSVP_WRITER_S *io, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_GuaranteedServiceProc(const RSVP_ADSPEC_S *adspec, RSVP_WRITER_S *io, RSVP_LOCAL_DATA_S *local);
