@@ -7,7 +7,7 @@ void RSVP_StartOrluHealthLogTimer(const uint32_t *kind, RSVP_LOCAL_DATA_S *local
 void RSVP_StopOrluHealthLogTimer(const uint32_t *kind, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcOrluHealthLogTimer(void *param, RSVP_LOCAL_DATA_S *local);
 
-enum : uint32_t { // component types: which limit a flow-control timer watches
+enum : uint32_t {            // component types: which limit a flow-control timer watches
     RSVP_FLOWCTRL_ONCE = 0,  // 20 seconds at one time
     RSVP_FLOWCTRL_TOTAL = 1, // 359 seconds within ten minutes
 };

@@ -75,30 +75,41 @@ void RSVP_AnswerObject(uint8_t code, uint16_t value, RSVP_OBJ_HEAD_S head, RSVP_
                head.classNum, head.cType);
 }
 
-static void Mask(uint8_t *from, const uint8_t *end)
+// Where the digest or the password of an object begins; 0 for a class without one.
+static size_t SecretOffset(uint8_t classNum)
 {
-    if (from < end)
-        std::fill(from, from + (end - from), static_cast<uint8_t>('*'));
+    static constexpr size_t kBeforeDigest = 20;   // of an INTEGRITY: head, flags, key identifier, sequence number
+    static constexpr size_t kBeforePassword = 12; // of a POLICY_DATA: head and policy element head
+    return classNum == RSVP_CLASS_INTEGRITY ? kBeforeDigest : classNum == RSVP_CLASS_POLICY_DATA ? kBeforePassword : 0;
+}
+
+RSVP_READER_S RSVP_NextSecret(RSVP_READER_S &objects)
+{
+    static constexpr size_t kCommonHeader = 8;
+    RSVP_OBJECT_S object{};
+    while (true) {
+        RSVP_STEP step = RSVP_NextObject(objects, object);
+        if (step == RSVP_STEP_END)
+            return {nullptr, nullptr, false};
+        const uint8_t *start = object.body - sizeof(RSVP_OBJ_HEAD_S);
+        size_t offset = SecretOffset(object.head.classNum);
+        // What cannot be an object is the header of a message inside a Bundle, or an object that was forged or cut
+        // short and may reach to the end.
+        if (step == RSVP_STEP_BAD && offset == 0 && start[0] >> 4 == 1 && RSVP_Take(objects, kCommonHeader))
+            continue;
+        if (step == RSVP_STEP_BAD)
+            objects.next = objects.end;
+        if (offset != 0 && static_cast<size_t>(objects.next - start) > offset)
+            return {start + offset, objects.next, true};
+    }
 }
 
 void RSVP_MaskSecrets(uint8_t *packet, size_t length)
 {
     static constexpr size_t kCommonHeader = 8;
-    static constexpr size_t kBeforeDigest = 20;   // of an INTEGRITY: head, flags, key identifier, sequence number
-    static constexpr size_t kBeforePassword = 12; // of a POLICY_DATA: head and policy element head
     if (!packet || length <= kCommonHeader)
         return;
-
-    RSVP_READER_S in{packet + kCommonHeader, packet + length, true};
-    RSVP_OBJECT_S object{};
-    RSVP_STEP step = RSVP_STEP_PART;
-    while (step == RSVP_STEP_PART && (step = RSVP_NextObject(in, object)) != RSVP_STEP_END) {
-        // An object whose length cannot be may reach to the end, be it forged or cut short.
-        uint8_t *start = packet + (object.body - packet) - sizeof(RSVP_OBJ_HEAD_S);
-        const uint8_t *end = step == RSVP_STEP_PART ? in.next : in.end;
-        if (object.head.classNum == RSVP_CLASS_INTEGRITY)
-            Mask(start + kBeforeDigest, end);
-        else if (object.head.classNum == RSVP_CLASS_POLICY_DATA)
-            Mask(start + kBeforePassword, end);
-    }
+    RSVP_READER_S objects{packet + kCommonHeader, packet + length, true};
+    for (RSVP_READER_S secret = RSVP_NextSecret(objects); secret.ok; secret = RSVP_NextSecret(objects))
+        std::fill_n(packet + (secret.next - packet), RSVP_Left(secret), static_cast<uint8_t>('*'));
 }

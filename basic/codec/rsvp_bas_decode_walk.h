@@ -146,6 +146,10 @@ inline RSVP_READER_S RSVP_ObjectArea(const uint8_t *objects, int32_t length)
 
 inline constexpr uint32_t RSVP_MSG_REFUSED = 2; // given by message decoders: the message is dropped
 
+// The next digest or password among the objects: bytes that no dump may show. Not ok when there is none. Every masking
+// stands on this; RSVP_MaskSecrets does it for a copy of the packet.
+RSVP_READER_S RSVP_NextSecret(RSVP_READER_S &objects);
+
 // What a refusal leaves behind besides its log line: a record of the packet, and an answer to its sender.
 struct RSVP_REFUSAL_S {
     uint8_t errPkt; // RSVP_ERRPKT_
