@@ -23,8 +23,6 @@
 
 static constexpr RSVP_SOURCE_S kSource{1039, "rsvp_bas_socket"};
 
-static constexpr uint32_t kNsrNotProtected = 1; // nsrState without a standby copy
-
 // The tables
 
 static constexpr uint32_t kNoAction = 9; // in all four
@@ -518,7 +516,7 @@ void RSVP_CloseSocketWithNotice(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *loc
 {
     if (RSVP_AnyNull({socket, local}))
         return;
-    bool isProtected = local->backup.nsrState != kNsrNotProtected;
+    bool isProtected = local->backup.nsrState != RSVP_NSR_NOT_PROTECT;
     RSVP_RunMasterSocketFsm(socket, isProtected ? RSVP_MSOCK_EV_CLOSE_NOTIFY : RSVP_MSOCK_EV_CLOSE, local);
 }
 
