@@ -5,8 +5,10 @@
 #include "basic/model/rsvp_bas_data_cache.h"
 #include "basic/model/rsvp_bas_data_count.h"
 #include "basic/model/rsvp_bas_data_del.h"
+#include "basic/model/rsvp_bas_data_link.h"
 #include "basic/model/rsvp_bas_data_lsp.h"
 #include "basic/model/rsvp_bas_data_psb.h"
+#include "core/lsp/rsvp_cor_lsp.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"
 #include "include/rsvp_type_if.h"
@@ -99,6 +101,28 @@ void ModelTest::Connect(RSVP_PSB_S *psb, uint32_t inIfIndex, uint32_t outIfIndex
     inBranch->state = RSVP_BRANCH_CONNECTED;
     outBranch->state = RSVP_BRANCH_CONNECTED;
     psb->PsbReserveState = RSVP_PSB_RESERVED | RSVP_PSB_LABEL | RSVP_PSB_BANDWIDTH;
+}
+
+RSVP_NBR_S *ModelTest::Nbr(uint32_t nbrAddr, uint32_t ifIndex)
+{
+    RSVP_NBR_S *nbr = nullptr;
+    EXPECT_EQ(RSVP_GetOrCreateNbr(&kOwnAddr, &nbrAddr, ifIndex, &nbr, local), 0u);
+    return nbr;
+}
+
+RSVP_PSB_NBR_NODE_S *ModelTest::LinkHops(RSVP_PSB_S *psb, uint32_t prevHop, uint32_t nextHop)
+{
+    psb->InIfAddr = kOwnAddr;
+    psb->OutIfAddr = kOwnAddr;
+    psb->PrevHopAddr = prevHop;
+    psb->NextHopAddr = nextHop;
+    if (psb->LsrRole != RSVP_LSR_INGRESS) {
+        EXPECT_EQ(RSVP_AddPsbInUpStreamNbr(psb, Nbr(prevHop, 1), local), 0u);
+    }
+    RSVP_PSB_NBR_NODE_S *node = nullptr;
+    if (psb->LsrRole != RSVP_LSR_EGRESS)
+        node = RSVP_AddPsbInDownStreamNbr(psb, Nbr(nextHop, 2), local);
+    return node;
 }
 
 RSVP_PSB_S *ModelTest::FindPsb(const TestLsp &lsp)

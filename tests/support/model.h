@@ -37,6 +37,9 @@ class ModelTest : public LocalDataTest
     RSVP_PSB_S *AddPsb(const TestLsp &lsp); // with its session and node, which may be there already
     void Connect(RSVP_PSB_S *psb, uint32_t inIfIndex = 1, uint32_t outIfIndex = 2); // branches, label and bandwidth
     RSVP_PSB_S *FindPsb(const TestLsp &lsp);
+    RSVP_NBR_S *Nbr(uint32_t nbrAddr, uint32_t ifIndex = 2); // made when it is not there
+    // Links the block to its hops, kPrevHop and kNextHop unless others are given; gives the downstream node.
+    RSVP_PSB_NBR_NODE_S *LinkHops(RSVP_PSB_S *psb, uint32_t prevHop = kPrevHop, uint32_t nextHop = kNextHop);
 
     // The caches of an LSP towards kPrevHop or kNextHop, with 'length' bytes behind the common header.
     static RSVP_CACHE_S CacheTemplate(const TestLsp &lsp, uint32_t type, uint16_t length = 100);
