@@ -314,9 +314,9 @@ TEST_F(Detour, CountsAndLabelsOfTheOwnDetour)
     EXPECT_EQ(counts[0], 0u);
 }
 
-static RSVP_RRO_INFO_S *NewRro(std::initializer_list<uint32_t> hops, RSVP_LOCAL_DATA_S *local)
+static RSVP_RRO_INFO_S *NewRro(RSVP_MEM_AREA area, std::initializer_list<uint32_t> hops, RSVP_LOCAL_DATA_S *local)
 {
-    auto *rro = RSVP_NewRoute<RSVP_RRO_INFO_S>(RSVP_MEM_DETOUR, static_cast<uint32_t>(hops.size()), local);
+    auto *rro = RSVP_NewRoute<RSVP_RRO_INFO_S>(area, static_cast<uint32_t>(hops.size()), local);
     uint32_t at = 0;
     for (uint32_t hop : hops)
         rro->entries[at++] = {.type = RSVP_SUBOBJ_IPV4, .address = hop, .prefixLength = 32};
@@ -337,10 +337,10 @@ TEST_F(Detour, ReportsTheWholeRouteThroughANode)
     };
     RSVP_PSB_NBR_NODE_S *up = AddUp(kUp1);
     RSVP_PSB_NBR_NODE_S *down = AddDown(kDown1);
-    up->upDetour->rro = NewRro({2, 1}, local); // the nearest hop stands first
-    down->downDetour->rro = NewRro({8, 9}, local);
+    up->upDetour->rro = NewRro(RSVP_MEM_DETOUR, {2, 1}, local); // the nearest hop stands first
+    down->downDetour->rro = NewRro(RSVP_MEM_DETOUR, {8, 9}, local);
     down->downDetour->OutIfAddr = 5;
-    psb->resvRro = NewRro({6, 7}, local);
+    psb->resvRro = NewRro(RSVP_MEM_SIGNAL, {6, 7}, local);
     EXPECT_EQ(route(up), "1 2 ");
     RSVP_AddUpStreamNbrInMainXc(AddMainXc(), up, local);
     EXPECT_EQ(route(up), "1 2 6 7 ");
