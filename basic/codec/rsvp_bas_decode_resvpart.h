@@ -19,3 +19,6 @@ uint32_t RSVP_DecodeFfStyleFlowDescListPart(const RSVP_PKT_INFO_S *packet, const
 uint32_t RSVP_DecodeSeStyleFlowDescListPart(const RSVP_PKT_INFO_S *packet, const uint8_t *objects, int32_t length,
                                             RSVP_RESV_DECODE_INFO_S *info, RSVP_DECODE_CTX_S *ctx,
                                             RSVP_LOCAL_DATA_S *local);
+// Opens the entry of a sender that no FLOWSPEC stands in front of, at its position in the packet.
+uint32_t RSVP_DecodeFfFilterSpecWithNoFlowSpec(uint32_t flowSpecCount, uint32_t position, RSVP_RESV_DECODE_INFO_S *info,
+                                               RSVP_RESV_FLOW_INFO_S **current, RSVP_LOCAL_DATA_S *local);
