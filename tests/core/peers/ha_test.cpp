@@ -18,8 +18,8 @@ class Work : public PeersTest
         RSVP_LOCAL_DATA_S *local = copy.Local();
         const RSVP_LOCAL_PEERS_S &peers = local->peers;
         const std::pair<const char *, const RSVP_PEER_S *> all[] = {
-            {"tem ", &peers.tem}, {"lsc ", &peers.lsc}, {"cspf ", &peers.cspf}, {"rm ", &peers.rm},
-            {"ifm ", &peers.ifm}, {"gfd ", &peers.gfd},
+            {"tem ", &peers.tem}, {"lsc ", &peers.lsc}, {"cspf ", &peers.cspf},
+            {"rm ", &peers.rm},   {"ifm ", &peers.ifm}, {"gfd ", &peers.gfd},
         };
         std::string text;
         for (const auto &[name, peer] : all)
