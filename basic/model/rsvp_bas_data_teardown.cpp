@@ -302,14 +302,15 @@ static uint8_t BindStateOf(const RSVP_OUT_BRANCH_S *outBranch)
     return static_cast<uint8_t>(outBranch->ucFrrState & kBindState);
 }
 
-static bool IsBindIdUsed(const RSVP_OUT_BRANCH_S *outBranch, uint32_t bindingId)
+// Blocks may share an identifier or have one of their own: it goes back with the last one that has it.
+static bool GiveUpBindingId(RSVP_OUT_BRANCH_S *outBranch, uint32_t bindingId)
 {
-    if (outBranch->BindingId == bindingId)
-        return true;
     for (const RSVP_PSB_S &psb : outBranch->psbList)
         if (psb.frrInfo && psb.frrInfo->bindingId == bindingId)
-            return true;
-    return false;
+            return false;
+    if (outBranch->BindingId == bindingId)
+        outBranch->BindingId = 0;
+    return true;
 }
 
 uint32_t RSVP_RemovePsbFromOutBranch(RSVP_OUT_BRANCH_S *outBranch, RSVP_PSB_S *psb, uint32_t *isBindIdReleased,
@@ -329,11 +330,8 @@ uint32_t RSVP_RemovePsbFromOutBranch(RSVP_OUT_BRANCH_S *outBranch, RSVP_PSB_S *p
     RSVP_UpdateOutBranchFrrInfo(psb, RSVP_OUTBRANCH_PSB_REMOVED, local);
     RSVP_ListRemove(outBranch->psbList, psb);
     RSVP_NotifyLscUpdateBindInfoWhenDeletePsb(oldState, BindStateOf(outBranch), psb, isBindIdReleased, local);
-    if (RSVP_ListSize(outBranch->psbList) == 0)
-        outBranch->BindingId = 0;
-    // Blocks may share an identifier or have one of their own: it goes back with the last one that has it.
     if (psb->frrInfo->bindingId != 0)
-        *isBindIdReleased = !IsBindIdUsed(outBranch, psb->frrInfo->bindingId);
+        *isBindIdReleased = GiveUpBindingId(outBranch, psb->frrInfo->bindingId);
     psb->outBranch = nullptr;
     return RSVP_OK;
 }
