@@ -7,6 +7,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/sim/host.h"
@@ -33,6 +34,7 @@ class Supervisor
     bool IsProtected(uint32_t pid) const; // the slave has its copy of the state
     bool IsWorking(uint32_t cid) const;   // has been told to
     const std::vector<std::string> &Failures() const { return failures; }
+    std::vector<std::string> TakeFailures() { return std::exchange(failures, {}); }
 
     void SetLoad(uint32_t cid, uint32_t level); // 0 idle to 5; told when it changes to a copy that has subscribed
 
