@@ -275,7 +275,7 @@ static void LinkAndOpenPipe(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
     socket->pipeId = ZIB_PipeOpen(local->RsvpCid, local->socket.sockSvcPid, socket->socketId);
     if (socket->pipeId == RSVP_NO_SOCKET) { // no socket service: its return starts all over
         local->socket.failCount.pipeOpen++;
-        RSVP_TRACE(RSVP_DBG_ERROR, "Open pipe failed, ErrCode = %u.", socket->pipeId);
+        RSVP_TRACE(RSVP_DBG_ERROR, "no pipe for socket %u", socket->socketId);
     }
 }
 
@@ -335,7 +335,8 @@ static void RunMasterAction(uint32_t action, RSVP_SOCKET_CB_S *socket, RSVP_LOCA
         RSVP_ResetAllSocketPathforSocketCb(socket, local);
         break;
     case RSVP_MSOCK_ACT_NOTIFY_SLAVE:
-        RSVP_HA_SendSocketCloseMsgToSlave(socket->ipAddr, socket->socketId, local);
+        if (RSVP_HA_SendSocketCloseMsgToSlave(socket->ipAddr, socket->socketId, local) != RSVP_OK)
+            RSVP_RunMasterSocketFsm(socket, RSVP_MSOCK_EV_SLAVE_ACK, local); // no answer would ever come
         break;
     case RSVP_MSOCK_ACT_LOCAL_RESET:
         ClosePipe(socket, ZIB_PipeCloseLocal);

@@ -78,8 +78,9 @@ void RSVP_ProcSocketCreateMsg(const SOCK_PARSED_S *parsed, RSVP_LOCAL_DATA_S *lo
     }
     RSVP_SetSocketId(socket, parsed->socketId, local);
     RSVP_RunMasterSocketFsm(socket, RSVP_MSOCK_EV_CREATED, local);
-    RSVP_TRACE(RSVP_DBG_SOCKET, "RSVP create socket successfully!PipeId = %d, SocketId = %d, Handle = 0x%x.",
-               parsed->pipeId, parsed->socketId, parsed->handle);
+    if (parsed->returnCode == 0)
+        RSVP_TRACE(RSVP_DBG_SOCKET, "RSVP create socket successfully!PipeId = %d, SocketId = %d, Handle = 0x%x.",
+                   parsed->pipeId, parsed->socketId, parsed->handle);
     if (AVL3_IsLinked(&socket->sockIdNode)) // else nobody wants it, and the peers wait for the next one
         RSVP_ProcSetInetSessionOptForSocketCreate(socket, local);
 }

@@ -284,3 +284,70 @@ TEST_F(SocketAdapter, CloseWhenTheirPipeIsRefused)
     EXPECT_NE(socket->socketId, oldId); // closed, and opened anew
     EXPECT_EQ(States(), kAllReady);
 }
+
+// Answers come late, twice and in another order, requests are refused, and all the while sockets are opened and closed
+// and the service is lost and found. Once it is quiet, every address has its socket.
+TEST_F(SocketAdapter, FindTheirWayThroughAnyOrderOfAnswers)
+{
+    bool isWild = true;
+    const uint32_t again = b.sockets.Cid(); // as sender: the message was held back before
+    auto random = [this](uint64_t limit) { return world.loop.Random() % limit; };
+    world.loop.Tap([&](const uint8_t *msg) {
+        const bool isPipe = DMS_MsgRecvIidGet(msg) == DMS_IID_PIPE;
+        const bool isAnswer = isPipe || (DMS_ZIB_MSG_GET_INTF(msg) == 3 && DMS_ZIB_MSG_GET_SUB_INTF(msg) == 8);
+        if (DMS_MsgRecvCidGet(msg) != rsvp.Cid() || !isAnswer || !isWild || DMS_MsgSendCidGet(msg) == again)
+            return true;
+        const std::vector<uint8_t> bytes(msg, msg + DMS_MsgLenGet(msg));
+        const uint32_t receiveId = DMS_MsgRecvIidGet(msg);
+        const uint8_t interface = DMS_ZIB_MSG_GET_INTF(msg);
+        const uint8_t subInterface = DMS_ZIB_MSG_GET_SUB_INTF(msg);
+        for (uint64_t copies = 1 + random(2); copies > 0; copies--) {
+            world.loop.After(std::chrono::milliseconds(random(3000)), [=, this] {
+                world.loop.Post(rsvp.Cid(), receiveId, interface, subInterface, again, bytes);
+            });
+        }
+        return false;
+    });
+    Register();
+    for (uint32_t i = 0; i < 2000; i++) {
+        RSVP_SOCKET_CB_S *each = random(2) != 0 ? global : SocketOf(random(2) != 0 ? kOwnAddr : kLsrId);
+        switch (random(8)) {
+        case 0:
+            RSVP_RunMasterSocketFsm(each, RSVP_MSOCK_EV_CLOSE, local);
+            break;
+        case 1:
+            RSVP_RunMasterSocketFsm(each, RSVP_MSOCK_EV_CLOSE_NOTIFY, local);
+            break;
+        case 2:
+            RSVP_ProcBackupGoneForSocket(local);
+            break;
+        case 3:
+            RSVP_RunMasterSocketFsm(each, RSVP_MSOCK_EV_OPEN, local);
+            break;
+        case 4:
+            RSVP_RunBindSocketFsm(ifEntry, random(2) != 0 ? RSVP_BINDSOCK_EV_BIND : RSVP_BINDSOCK_EV_UNBIND, local);
+            break;
+        case 5:
+            a.sockets.FailNext(static_cast<uint8_t>(random(6)));
+            break;
+        case 6:
+            if (random(20) == 0) {
+                RSVP_HA_RunSocketCmptFsm(RSVP_SOCK_CMPT_EV_SOCK_DOWN, local);
+                RSVP_HA_RunSocketCmptFsm(RSVP_SOCK_CMPT_EV_SOCK_UP, local);
+            }
+            break;
+        default:
+            break;
+        }
+        RunFor(std::chrono::milliseconds(random(500)));
+    }
+    isWild = false;
+    RunFor(60s);
+    RSVP_ProcBackupGoneForSocket(local);
+    RunFor(60s);
+    EXPECT_EQ(States(), kAllReady);
+    for (const RSVP_SOCKET_CB_S *each : {global, SocketOf(kLsrId), socket, SocketOf(kSecondAddr)}) {
+        EXPECT_EQ(each->socketId, a.sockets.SocketOf(rsvp.Pid(), each->sockHandle));
+        EXPECT_EQ(RSVP_FindSocketById(each->socketId, local), each);
+    }
+}
