@@ -313,6 +313,7 @@ uint32_t RSVP_Destruct(RSVP_LOCAL_DATA_S *local)
     RSVP_DestructGlobelTree(local);
     RSVP_DestroyRouteSubsTree(local);
     RSVP_DestroyOrluInfoInLocal(local);
+    RSVP_Free(&local->distributed.dixLib, local); // its services have just been withdrawn
     RSVP_BFD_ClearSuspendedSessionBuffer(local);
 
     RSVP_DestroyJob(local);

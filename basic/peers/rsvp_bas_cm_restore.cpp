@@ -151,7 +151,7 @@ struct RecordBuffer {
     bool ok;
 
     RecordBuffer(uint16_t length, RSVP_LOCAL_DATA_S *instance)
-        : local(instance), ok(RSVP_InitCfgRecoveryBuf(&fetch, length, 1, instance) == RSVP_OK)
+        : fetch(), local(instance), ok(RSVP_InitCfgRecoveryBuf(&fetch, length, 1, instance) == RSVP_OK)
     {
     }
     RecordBuffer(const RecordBuffer &) = delete;
@@ -176,7 +176,22 @@ struct PidTable {
     uint16_t length;
 };
 
-// All records of the table that meet the conditions. A record that its handler refuses does not stop the reading.
+// A record that its handler refuses does not stop the reading.
+static uint32_t ReadPids(const PidTable &table, uint32_t compType, uint32_t db, uint32_t select,
+                         RSVP_LOCAL_DATA_S *local)
+{
+    RecordBuffer buffer(table.length, local);
+    if (!buffer.ok)
+        return RSVP_NO_MEMORY;
+    uint32_t ret = buffer.Next(select);
+    for (; ret == ZIB_OK; ret = buffer.Next(select))
+        RSVP_HA_RestoreRecord(db, table.classId, buffer.Record(), local);
+    if (ret != CMF_DB_END)
+        return RSVP_FAIL("Fetch %s record for comp %u fail.", table.name, compType);
+    RSVP_TRACE(RSVP_DBG_EVENT, "Read %s record for comp %u end.", table.name, compType);
+    return RSVP_OK;
+}
+
 static uint32_t RestorePids(const PidTable &table, uint32_t compType, std::initializer_list<FieldIs> conditions,
                             RSVP_LOCAL_DATA_S *local)
 {
@@ -192,19 +207,7 @@ static uint32_t RestorePids(const PidTable &table, uint32_t compType, std::initi
                    table.classId);
         return ret;
     }
-    RecordBuffer buffer(table.length, local);
-    ret = RSVP_NO_MEMORY;
-    if (buffer.ok) {
-        while ((ret = buffer.Next(select)) == ZIB_OK)
-            RSVP_HA_RestoreRecord(db, table.classId, buffer.Record(), local);
-        if (ret == CMF_DB_END) {
-            RSVP_TRACE(RSVP_DBG_EVENT, "Read %s record for comp %u end.", table.name, compType);
-            ret = RSVP_OK;
-        } else {
-            RSVP_TRACE(RSVP_DBG_ERROR, "Fetch %s record for comp %u fail.", table.name, compType);
-            ret = RSVP_ERR;
-        }
-    }
+    ret = ReadPids(table, compType, db, select, local);
     CMF_DBEndSelect(select);
     return ret;
 }
@@ -389,10 +392,15 @@ uint32_t RSVP_BkgdRestoreIfPid(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
     return RSVP_BKGD_CONTINUE;
 }
 
-static void EndView(RSVP_JOB_CB_S *job)
+// The view has no more records, or cannot be read any further.
+static void EndView(uint32_t reason, uint32_t classId, RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
-    if (job->dbSelect != kNoSelect)
-        CMF_DBEndSelect(job->dbSelect);
+    if (reason == CMF_DB_END)
+        RSVP_TRACE(RSVP_DBG_EVENT, "RSVP finish resotre for this view:0x%x\r\n", classId);
+    else
+        RSVP_TRACE(RSVP_DBG_ERROR, "RSVP resotre view failed for view:0x%x\r\n", classId);
+    RSVP_TRACE(RSVP_DBG_EVENT, "Change to next if or view...\r\n");
+    CMF_DBEndSelect(job->dbSelect);
     job->dbSelect = kNoSelect;
     job->step++;
 }
@@ -404,12 +412,7 @@ static void RestoreRecords(RecordBuffer *buffer, uint32_t db, uint32_t classId, 
     for (uint32_t i = 0; i < kRecordsPerSlice; i++) {
         uint32_t ret = buffer->Next(job->dbSelect);
         if (ret != ZIB_OK) {
-            if (ret == CMF_DB_END)
-                RSVP_TRACE(RSVP_DBG_EVENT, "RSVP finish resotre for this view:0x%x\r\n", classId);
-            else
-                RSVP_TRACE(RSVP_DBG_ERROR, "RSVP resotre view failed for view:0x%x\r\n", classId);
-            RSVP_TRACE(RSVP_DBG_EVENT, "Change to next if or view...\r\n");
-            EndView(job);
+            EndView(ret, classId, job, local);
             return;
         }
         if (RSVP_HA_RestoreRecord(db, classId, buffer->Record(), local) != RSVP_OK)

@@ -69,7 +69,7 @@ static uint32_t RecoverIfTasks(RSVP_LOCAL_DATA_S *local)
     }
     RSVP_TRACE(RSVP_DBG_EVENT, "Need to create if batch task(nums = %u).", count);
     uint32_t ret = RSVP_HA_RecoverIfDelBatchTask(local);
-    if (ret != RSVP_OK && ret != RSVP_EXISTS) {
+    if (ret != RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_ERROR,
                    "RSVP_HA: Failed to recover batch process task for interface down or te-link disable event(ErrCode "
                    "= %u).",
@@ -163,13 +163,19 @@ static constexpr uint32_t kMainTasks =
 // The first that applies does the work of the others too.
 static uint32_t RecoverMainTask(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
 {
+    uint32_t ret = RSVP_OK;
     if ((ifEntry->IfFlag & RSVP_IF_TASK_DISABLE) != 0)
-        return RSVP_HA_CreateIfJob(RSVP_JOB_DISABLE_TE_LINK, ifEntry->IfIndex, local);
-    if ((ifEntry->IfFlag & RSVP_IF_TASK_DOWN) != 0)
-        return RSVP_HA_CreateIfJob(RSVP_JOB_IF_DOWN, ifEntry->IfIndex, local);
-    if ((ifEntry->IfFlag & RSVP_IF_TASK_GMPLS_CHANGE) != 0)
-        return RSVP_CreateGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_49, local);
-    return RSVP_CreateGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_50, local);
+        ret = RSVP_HA_CreateIfJob(RSVP_JOB_DISABLE_TE_LINK, ifEntry->IfIndex, local);
+    else if ((ifEntry->IfFlag & RSVP_IF_TASK_DOWN) != 0)
+        ret = RSVP_HA_CreateIfJob(RSVP_JOB_IF_DOWN, ifEntry->IfIndex, local);
+    else if ((ifEntry->IfFlag & RSVP_IF_TASK_GMPLS_CHANGE) != 0)
+        ret = RSVP_CreateGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_49, local);
+    else
+        ret = RSVP_CreateGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_50, local);
+    if (ret == RSVP_OK || ret == RSVP_EXISTS)
+        return RSVP_OK;
+    RSVP_TRACE(RSVP_DBG_ERROR, "Failed to create if(ifindex = %u) job(ErrCode = %u).", ifEntry->IfIndex, ret);
+    return ret;
 }
 
 uint32_t RSVP_HA_RecoverIfDelBatchTask(RSVP_LOCAL_DATA_S *local)
@@ -183,11 +189,8 @@ uint32_t RSVP_HA_RecoverIfDelBatchTask(RSVP_LOCAL_DATA_S *local)
             break;
         if ((ifEntry.IfFlag & kMainTasks) != 0) {
             ret = RecoverMainTask(&ifEntry, local);
-            if (ret != RSVP_OK && ret != RSVP_EXISTS) {
-                RSVP_TRACE(RSVP_DBG_ERROR, "Failed to create if(ifindex = %u) job(ErrCode = %u).", ifEntry.IfIndex,
-                           ret);
+            if (ret != RSVP_OK)
                 break;
-            }
             left--;
         }
         if ((ifEntry.IfFlag & RSVP_IF_TASK_P2MP_DISABLE) != 0 && left != 0) {

@@ -1,8 +1,10 @@
 // The component state machines and what the reports of the supervisor do.
 #include "core/peers/rsvp_cor_ha_status.h"
 
+#include "basic/model/rsvp_bas_data_lsp.h"
 #include "core/peers/rsvp_cor_ha_timer.h"
 #include "include/rsvp_type_instance.h"
+#include "include/rsvp_type_key.h"
 #include "platform/supervisor.h"
 #include "tests/support/peers.h"
 
@@ -89,8 +91,18 @@ TEST_F(Peers, ChannelsWaitWhileTheirPeerIsAway)
 TEST_F(Peers, LabelControllerThatIsBackCostsNoLsp)
 {
     StartWork();
+    As(first, [](RSVP_LOCAL_DATA_S *local) {
+        const RSVP_SESSION_KEY_S key = {.cType = 7, .destination = 0x0A000001, .tunnelId = 1};
+        RSVP_SESSIONENTRY_S *session = nullptr;
+        EXPECT_EQ(RSVP_GetOrCreateSessionEntry(&key, &session, local), RSVP_OK);
+    });
+    auto timesTorn = [&] { // a job, or the report that nobody can do it yet
+        size_t count = first.Local()->frame.jobCounts[RSVP_JOB_TEAR_ALL_LSP].created;
+        for (const std::string &report : first.Assertions())
+            count += report.find("RSVP_HA_CreateTearAllLspJob") != std::string::npos;
+        return count;
+    };
     TimerId &timer = first.Local()->peers.lscReconnectTimer;
-    auto tearAll = [&] { return first.Local()->frame.jobCounts[RSVP_JOB_TEAR_ALL_LSP].created; };
     router.supervisor.SetPartner(lsc.Pid(), false);
     world.RunFor(300s);
     TimerId begun = timer;
@@ -100,18 +112,36 @@ TEST_F(Peers, LabelControllerThatIsBackCostsNoLsp)
         EXPECT_EQ(RSVP_HA_StartCompReconnectTimer(&local->peers.lscReconnectTimer, RSVP_COMP_TEM, local), RSVP_ERR);
     });
     EXPECT_EQ(timer, begun);
+    EXPECT_EQ(timesTorn(), 0u);
     world.RunFor(301s);
     EXPECT_EQ(timer, 0u);
+    EXPECT_EQ(timesTorn(), 1u);
 
     router.supervisor.SetPartner(lsc.Pid(), true);
     world.RunFor(1s);
-    uint32_t before = tearAll();
     As(first, [](RSVP_LOCAL_DATA_S *local) { // an expiry that was on its way when the controller came back
         auto *param = RSVP_New<uint32_t>(RSVP_MEM_BACKUP, local);
         *param = RSVP_COMP_LSC;
         EXPECT_EQ(RSVP_HA_ProcCompReconnectTimer(param, local), RSVP_OK);
     });
-    EXPECT_EQ(tearAll(), before);
+    EXPECT_EQ(timesTorn(), 1u);
+}
+
+TEST_F(Peers, PeerExchangeGetsAFreshLibraryEachTime)
+{
+    StartWork();
+    As(first, [&](RSVP_LOCAL_DATA_S *local) {
+        local->peers.dix.pid = router.exchange.Pid();
+        HAF_PARTNER_S partner = {.id = local->peers.dix.pid, .status = RSVP_PEER_AVAILABLE};
+        EXPECT_EQ(RSVP_HA_ProcDixStatus(&partner, local), RSVP_OK);
+        EXPECT_TRUE(local->distributed.dixLib);
+        const size_t blocks = first.MemoryBlocks().size();
+        for (uint32_t status : {RSVP_PEER_AVAILABLE, RSVP_PEER_UNAVAILABLE, RSVP_PEER_AVAILABLE}) {
+            partner.status = status;
+            EXPECT_EQ(RSVP_HA_ProcDixStatus(&partner, local), RSVP_OK);
+        }
+        EXPECT_EQ(first.MemoryBlocks().size(), blocks);
+    });
 }
 
 TEST_F(Peers, AreVerifiedPeriodically)
