@@ -12,6 +12,6 @@ uint32_t RSVP_IncPsbCntOnIngress(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DecPsbCntOnIngress(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
 // A block whose LSP is up here: in the numbers of the node, the incoming interface and the instance. The alarms on them
-// are the caller's.
+// are the caller's. A block that moves to another incoming interface is uncounted before and counted after.
 void RSVP_CountUpPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 void RSVP_UncountUpPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);

@@ -319,17 +319,28 @@ void RSVP_AddPsbSrvPriInDownStreamNbrTree(RSVP_NBR_S *nbr, const RSVP_PSB_S *psb
     DeletePriorityIfEmpty(nbr, priority, local); // no memory for the block
 }
 
+// The priority under which the neighbour knows the block; the block's own may have changed since.
+static RSVP_SRV_PRI_NODE_S *FindPriorityOf(const RSVP_PSB_S *psb, RSVP_NBR_S *nbr)
+{
+    RSVP_SRV_PRI_NODE_S *present = RSVP_TreeFind(nbr->srvPriTree, psb->servicePriority);
+    if (present && RSVP_TreeFind(present->psbTree, psb->leafKey))
+        return present;
+    for (RSVP_SRV_PRI_NODE_S &priority : nbr->srvPriTree)
+        if (RSVP_TreeFind(priority.psbTree, psb->leafKey))
+            return &priority;
+    return nullptr;
+}
+
 void RSVP_DeleteSrvPriPsbNode(const RSVP_PSB_S *psb, RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, nbr, local}) || !HasServicePriority(psb, local))
         return;
-    RSVP_SRV_PRI_NODE_S *priority = RSVP_TreeFind(nbr->srvPriTree, psb->servicePriority);
+    RSVP_SRV_PRI_NODE_S *priority = FindPriorityOf(psb, nbr);
     if (!priority)
         return;
-    if (RSVP_SRV_PRI_PSB_NODE_S *node = RSVP_TreeFind(priority->psbTree, psb->leafKey)) {
-        RSVP_TreeRemove(priority->psbTree, node);
-        RSVP_Free(&node, local);
-    }
+    RSVP_SRV_PRI_PSB_NODE_S *node = RSVP_TreeFind(priority->psbTree, psb->leafKey);
+    RSVP_TreeRemove(priority->psbTree, node);
+    RSVP_Free(&node, local);
     DeletePriorityIfEmpty(nbr, priority, local);
 }
 

@@ -154,6 +154,7 @@ TEST_F(DataLink, ServicePrioritiesFollowTheIngressBlocks)
     EXPECT_FALSE(RSVP_GetSrvPriPsbNodeFromSrvPriTree(transit, priority, local));
     RSVP_DeletePsb(&first, local);
     EXPECT_TRUE(RSVP_GetSrvPriPsbNodeFromSrvPriTree(second, priority, local));
+    second->servicePriority = 6; // changed since
     RSVP_DeletePsb(&second, local);
     EXPECT_TRUE(RSVP_TreeIsEmpty(nbr->srvPriTree));
 }
