@@ -23,6 +23,7 @@ struct RSVP_LOCAL_BYPASS_S {
     // Automatic upgrade: starts once the TE database stands still
     TimerId frrTimer;          // slot 36
     uint32_t FrrTimerInterval; // ms, backs off
+    uint32_t frrTimerFail;     // creations that the timer service refused
     uint32_t BaseTEDBVersion;
     uint32_t TEDBVersion;    // as path computation last answered
     uint32_t TedbNoChgTimes; // answers without change while a change is pending

@@ -99,7 +99,6 @@ struct RSVP_LOCAL_FRAME_S {
     uint32_t LessSendJob;        // 1 while a job with a send budget runs
     TimerId flowReleaseTimer;    // slot 38
     uint32_t FlowReleaseProcCnt; // next peer of the flow-release cycle, 0 to 10
-    uint32_t timerCreateFail;
     uint32_t timerDeleteFail;
 
     // Load

@@ -67,6 +67,8 @@ struct RSVP_LOCAL_INTAKE_S {
     uint32_t CurrRefrIntv;      // ms: period of the global refresh timer, raised stepwise by it
     uint32_t keepMultiplier;    // refresh periods that state outlives
     TimerId globalRefreshTimer; // slot 35
+    uint32_t refreshTimerFail;  // creations that the timer service refused
+    uint32_t cacheTimerFail;
     uint32_t msgLossSimulation; // 1: received messages are dropped, for tests in the field
 
     uint32_t leaves[RSVP_MAX_TRANS_LEAVES]; // of the trans message in hand; its count is in the message

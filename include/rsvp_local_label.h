@@ -3,13 +3,21 @@
 #include "include/rsvp_fwd.h"
 #include "platform/timer.h"
 
+enum : uint8_t { // flowCtrlState: whether the label switching controller refuses messages
+    RSVP_FLOWCTRL_NEVER = 0,
+    RSVP_FLOWCTRL_ACTIVE = 1,
+    RSVP_FLOWCTRL_ENDED = 2,
+};
+
 struct RSVP_LOCAL_LABEL_S {
     uint32_t TlvRsvpLsciTransNo; // transaction number of the message being packed
     TimerId registerTimer;       // slot 51
     uint32_t msgTypeCount[20];   // messages received, by type 1 to 20
-    uint8_t flowCtrlState;       // 0, 1 or 2
+    uint8_t flowCtrlState;       // RSVP_FLOWCTRL_NEVER ..
     uint32_t flowCtrlStart;      // second at which the flow control in force began
     uint32_t flowCtrlSeconds;    // summed up over the sampling period
+    TimerId flowCtrlLogTimer;    // slot 91; runs while one flow control may still be short
+    TimerId flowCtrlSampleTimer; // slot 92; the sampling period
 
     // Requests that could not be queued
     uint32_t releaseFail;

@@ -11,6 +11,6 @@ struct RSVP_LOCAL_SMOOTH_S {
     CpuTick ifmStartTick;
     CpuTick ifmEndTick;
     uint8_t SendDiSmooth;                // 1 while the state is sent again to the other instances
-    RSVP_TEM_VFY_ENTRY_S *temVerifyRing; // 11 verification cycles, owned
+    RSVP_TEM_VFY_ENTRY_S *temVerifyRing; // RSVP_TEM_VFY_CYCLES, owned; null without memory
     uint8_t temVerifyIndex;              // of the current one
 };

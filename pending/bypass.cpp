@@ -43,8 +43,6 @@ RSVP_PENDING void RSVP_DeleteBypassTunnl(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCA
 
 RSVP_PENDING void RSVP_CheckBypassStateWhenSlave2Master(RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING void RSVP_StartFrrUpgradeTimer(RSVP_LOCAL_DATA_S *) {}
-
 RSVP_PENDING void RSVP_StartOutbranchUpgrade(RSVP_OUT_BRANCH_S *, RSVP_LOCAL_DATA_S *) {}
 
 RSVP_PENDING void RSVP_StopAllSubLspFrrUpgrade(RSVP_OUT_BRANCH_S *, RSVP_LOCAL_DATA_S *) {}

@@ -25,6 +25,12 @@ RSVP_PENDING uint32_t RSVP_ORLU_CmdIsOpen(RSVP_LOCAL_DATA_S *local)
     return config.orluAppSwitch == RSVP_ORLU_FOLLOW ? config.orluGlobalSwitch != 0 : config.orluAppSwitch == 1;
 }
 
+RSVP_PENDING uint32_t RSVP_ORLU_HealthCmdIsOpen(RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_LOCAL_CONFIG_S &config = local->config;
+    return config.orluHealthSwitch == RSVP_ORLU_FOLLOW ? config.orluGlobalSwitch != 0 : config.orluHealthSwitch == 1;
+}
+
 RSVP_PENDING uint32_t RSVP_RestorePAFFromDB(RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK; // what construction has set holds

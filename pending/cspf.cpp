@@ -18,3 +18,8 @@ RSVP_PENDING uint32_t RSVP_CreateCspfReliabilityInstance(RSVP_LOCAL_DATA_S *loca
     return RSVP_CreateChannel(RSVP_CHANNEL_CSPF, local->peers.cspf.pid, {}, &local->peers.cspf.inst,
                               local); // nothing is sent on it yet
 }
+
+RSVP_PENDING uint32_t RSVP_QueryTEDBVersion(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}

@@ -1,7 +1,6 @@
 // Neutral answers in place of logs, alarms, last errors and inspection.
 #include "basic/maintain/rsvp_bas_event_log.h"
 #include "basic/maintain/rsvp_bas_fm.h"
-#include "basic/maintain/rsvp_bas_healtherr.h"
 #include "basic/maintain/rsvp_bas_kpi.h"
 #include "basic/maintain/rsvp_bas_maintain.h"
 #include "basic/maintain/rsvp_bas_maintain_errpkt.h"
@@ -50,8 +49,6 @@ RSVP_PENDING void RSVP_EventLogRcvErrMsg(uint32_t, uint32_t, RSVP_LOCAL_DATA_S *
 RSVP_PENDING void RSVP_DestroyEvtLogTree(RSVP_LOCAL_DATA_S *) {}
 
 RSVP_PENDING void RSVP_HistoryAlarmDestroy(RSVP_LOCAL_DATA_S *) {}
-
-RSVP_PENDING void RSVP_DestroyOrluHealthExceptionInfo(RSVP_LOCAL_DATA_S *) {}
 
 RSVP_PENDING uint32_t RSVP_PAT_WillBePatchedFuncWhenPatchDeactive(RSVP_LOCAL_DATA_S *)
 {
@@ -113,16 +110,9 @@ RSVP_PENDING int32_t RSVP_CompareEventLogKey(const RSVP_EVENT_LOG_KEY_S *a, cons
     return order(a->loopAddr, b->loopAddr);
 }
 
-RSVP_PENDING int32_t RSVP_CompareOrluHealthErrorKey(const uint32_t *a, const uint32_t *b)
-{
-    return *a < *b ? -1 : *a > *b ? 1 : 0;
-}
-
 RSVP_PENDING void RSVP_RecoredMemErrDiagLog(const uint32_t *, RSVP_LOCAL_DATA_S *) {}
 
 RSVP_PENDING void RSVP_RecordCacheLastRecord(const RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *) {}
-
-RSVP_PENDING void RSVP_CreateAndStoreOrluHealthErrInfo(const void *, uint32_t, RSVP_LOCAL_DATA_S *) {}
 
 RSVP_PENDING void RSVP_RecordLspLastError(uint32_t, uint32_t, const RSVP_S2L_LEAF_KEY_S *, const char *,
                                           RSVP_LOCAL_DATA_S *)
@@ -164,3 +154,13 @@ RSVP_PENDING uint32_t RSVP_ProcLspThresAlarm(RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK;
 }
+
+// Summaries of the whole instance, every hour
+
+RSVP_PENDING void RSVP_WriteGlobalPktStatInfoLog(RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_WriteAllCompCommunInfoLog(RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_WriteStatisticInfoLog(RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_RecordHistoryAlarmInLog(RSVP_LOCAL_DATA_S *) {}

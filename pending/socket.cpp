@@ -133,39 +133,3 @@ RSVP_PENDING void RSVP_SetSockMicroCarOpt(const SOCK_FD_S *, const RSVP_SOCK_SEN
 {
     RSVP_PENDING_GAP();
 }
-
-// Timers of sockets
-
-RSVP_PENDING uint32_t RSVP_StartSocketDelayCreateTimer(RSVP_SOCKET_CB_S *socket, uint32_t sockHandle,
-                                                       RSVP_LOCAL_DATA_S *local)
-{
-    if (RSVP_AnyNull({socket, local}))
-        return RSVP_ERR;
-    if (socket->delayCreateTimer != 0) // one for the socket, however often it is refused
-        return RSVP_OK;
-    uint32_t ret = RSVP_StartOnceTimer(&socket->delayCreateTimer, RSVP_TIMER_SOCKET_CREATE, uint32_t{10000}, sockHandle,
-                                       RSVP_MEM_TIMER, local);
-    return ret;
-}
-
-RSVP_PENDING void RSVP_StopSocketDelayCreateTimer(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
-{
-    if (!RSVP_AnyNull({socket, local}))
-        RSVP_StopTimer(&socket->delayCreateTimer, local);
-}
-
-RSVP_PENDING uint32_t RSVP_ProcSocketDelayCreateTimer(void *param, RSVP_LOCAL_DATA_S *local)
-{
-    if (RSVP_AnyNull({param, local}))
-        return RSVP_ERR;
-    auto sockHandle = RSVP_TakeTimerParam<uint32_t>(param, local);
-    RSVP_SOCKET_CB_S *socket = RSVP_FindSocketByHandle(sockHandle, local);
-    if (!socket)
-        return RSVP_ERR;
-    socket->delayCreateTimer = 0;
-    if (socket->sockState != RSVP_MSOCK_CREATING) // nobody waits for it any more
-        return RSVP_OK;
-    if (RSVP_SendMsgToSock(RSVP_SOCK_OP_CREATE, socket, local) == RSVP_OK)
-        return RSVP_OK;
-    return RSVP_StartSocketDelayCreateTimer(socket, sockHandle, local);
-}

@@ -1,5 +1,5 @@
-// What displays and logs count and name: RSVP messages of the whole instance, statistics of an interface, blocks of a
-// neighbour, texts of the states of backup and smoothing.
+// What displays and logs count and name: RSVP messages of the whole instance, blocks of a neighbour, texts of the
+// states of backup and smoothing.
 #pragma once
 #include "include/rsvp_fwd.h"
 
@@ -14,13 +14,22 @@ void RSVP_IncrP2mpRetransSndNo(uint32_t msgType, RSVP_LOCAL_DATA_S *local);
 void RSVP_IncrP2pRetransAckNo(uint32_t msgType, RSVP_LOCAL_DATA_S *local);
 void RSVP_IncrP2mpRetransAckNo(uint32_t msgType, RSVP_LOCAL_DATA_S *local);
 
-// Made at the first request; null without the interface or without memory.
-RSVP_IFENTRY_STAT_INFO_S *RSVP_GetIfentryStatInfoByIfIndex(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
-
 // Blocks that come from the neighbour, and connected reservations that come from it.
 void RSVP_GetPsbNumber(const RSVP_NBR_S *nbr, uint32_t *count, RSVP_LOCAL_DATA_S *local);
 void RSVP_GetRsbNumber(const RSVP_NBR_S *nbr, uint32_t *count, RSVP_LOCAL_DATA_S *local);
 
+enum : uint32_t { // how displays show the state of the backup
+    RSVP_BACKUP_NORMAL = 1,
+    RSVP_BACKUP_INIT = 2,
+    RSVP_BACKUP_STALE = 5,
+    RSVP_BACKUP_WAIT_BATCH_BAK_ACK = 15,
+    RSVP_BACKUP_WAIT_END_ACK = 17,
+    RSVP_BACKUP_BATCH_BAK = 39,
+    RSVP_BACKUP_REQ_VERIFY = 45,
+    RSVP_BACKUP_VERIFY = 47,
+    RSVP_BACKUP_PROTECT = 53,
+    RSVP_BACKUP_NOT_PROTECT = 54,
+};
 inline constexpr uint32_t RSVP_STATE_TEXT_SIZE = 32; // of the buffer for a state's text
 void RSVP_GetBackupCommState(uint32_t nsrState, uint32_t *code, RSVP_LOCAL_DATA_S *local); // unchanged for state 0
 void RSVP_ParseHaNsrSmthStateString(uint32_t code, char *text);

@@ -1,22 +1,492 @@
-// Timers as features use them.
 #include "scheduler/rsvp_bas_timer.h"
 
+#include <algorithm>
+
+#include "basic/capture/rsvp_bas_pktcap.h"
+#include "basic/cspf/rsvp_bas_mmgr_cspf.h"
+#include "basic/model/rsvp_bas_tool.h"
+#include "basic/peers/rsvp_bas_cm.h"
+#include "basic/socket/rsvp_bas_mmgr_socket.h"
+#include "basic/socket/rsvp_bas_socket.h"
+#include "basic/socket/rsvp_bas_socket_spec.h"
+#include "core/intake/rsvp_cor_cache.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
+#include "include/rsvp_result.h"
+#include "include/rsvp_time.h"
+#include "include/rsvp_timer_param.h"
+#include "include/rsvp_type_addr.h"
+#include "include/rsvp_type_bfd.h"
+#include "include/rsvp_type_cache.h"
+#include "include/rsvp_type_car.h"
+#include "include/rsvp_type_nbr.h"
+#include "include/rsvp_type_orlu.h"
+#include "include/rsvp_type_psb.h"
+#include "include/rsvp_type_reorder.h"
+#include "platform/host.h"
 #include "platform/timer.h"
+#include "scheduler/rsvp_bas_timer_start.h"
+#include "scheduler/rsvp_sch_timer.h"
 
 static constexpr RSVP_SOURCE_S kSource{1043, "rsvp_bas_timer"};
 
-void RSVP_StopTimer(TimerId *timer, RSVP_LOCAL_DATA_S *local)
+// Deletes the timer and clears its handle.
+static uint32_t Delete(TimerId *timer, RSVP_LOCAL_DATA_S *local)
+{
+    bool isDeleted = APPTMR_DeleteTimer(local->frame.timerInst, *timer) == ZIB_OK;
+    *timer = 0;
+    if (!isDeleted)
+        RSVP_CountUp(local->frame.timerDeleteFail);
+    return isDeleted ? RSVP_OK : RSVP_ERR;
+}
+
+uint32_t RSVP_StopTimer(TimerId *timer, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({timer, local}))
-        return;
+        return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_TIMER, "stop timer.");
     if (*timer == 0)
-        return;
+        return RSVP_OK;
     void *param = APPTMR_GetTimerParam(local->frame.timerInst, *timer); // null when it has expired already
-    if (APPTMR_DeleteTimer(local->frame.timerInst, *timer) != 0)
-        local->frame.timerDeleteFail++;
     RSVP_Free(&param, local);
-    *timer = 0;
+    return Delete(timer, local);
+}
+
+// One and a half refresh periods: so long before its end a time-out is announced, for the capture of packets.
+static uint64_t PreWarningMs(uint32_t refreshMs)
+{
+    return uint64_t{refreshMs} + refreshMs / 2;
+}
+
+// Timers of the instance
+
+uint32_t RSVP_StartGlobalRefreshTimer(RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}))
+        return RSVP_ERR;
+    uint32_t ms = local->intake.CurrRefrIntv;
+    uint32_t ret = RSVP_StartTimer(&local->intake.globalRefreshTimer, RSVP_TIMER_GLOBAL_REFRESH, {ms}, local);
+    if (ret == RSVP_OK)
+        return RSVP_OK;
+    RSVP_TRACE(RSVP_DBG_TIMER, "Global refresh timer(current refresh interval:%d) create unsuccessfully.\r\n", ms);
+    RSVP_CountUp(local->intake.refreshTimerFail);
+    return ret;
+}
+
+uint32_t RSVP_StartSoftStateRefreshTimer(RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}))
+        return RSVP_ERR;
+    if (local->RsvpWorkMode == RSVP_ROLE_SLAVE) {
+        RSVP_TRACE(RSVP_DBG_TIMER, "RSVP_SREFR: slave not start refresh time.");
+        return RSVP_OK;
+    }
+    return RSVP_StartTimer(&local->lsp.softStateRefreshTimer, RSVP_TIMER_SOFT_STATE_REFRESH, local);
+}
+
+void RSVP_StopSoftStateRefreshTimer(RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}) || local->lsp.softStateRefreshTimer == 0)
+        return;
+    if (RSVP_StopTimer(&local->lsp.softStateRefreshTimer, local) != RSVP_OK)
+        RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_SREFR: delete soft state timer falied.");
+}
+
+void RSVP_StartGlobalPulseTimer(RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}))
+        return;
+    if (local->reliable.pulseTimer != 0)
+        RSVP_TRACE(RSVP_DBG_ERROR, "Flowctl check timer with Socket exists.");
+    RSVP_StartTimer(&local->reliable.pulseTimer, RSVP_TIMER_GLOBAL_PULSE, {local->reliable.pulseInterval}, local);
+}
+
+void RSVP_StartTokenExceedTimer(RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}) || local->lsp.tokenExceed != 1 || local->lsp.tokenExceedTimer != 0)
+        return;
+    RSVP_TRACE(RSVP_DBG_TIMER, "Create token exceed timer when innor smooth.\r\n");
+    RSVP_StartTimer(&local->lsp.tokenExceedTimer, RSVP_TIMER_TOKEN_EXCEED, local);
+}
+
+void RSVP_StartPromtPrimaryGlobalDelayTimer(RSVP_LOCAL_DATA_S *local)
+{
+    static constexpr uint64_t kMsPerPsb = 20;
+    static constexpr uint64_t kMostMs = 300000;
+    if (RSVP_AnyNull({local}))
+        return;
+    auto ms = static_cast<uint32_t>(std::min(kMsPerPsb * local->model.PsbCount, kMostMs));
+    RSVP_TRACE(RSVP_DBG_EVENT, "Start Promt Primary Global Delay Timer[Delaytime:%u].", ms);
+    RSVP_StartTimer(&local->peers.promptPrimaryTimer, RSVP_TIMER_PROMPT_PRIMARY, {ms}, local);
+}
+
+uint32_t RSVP_ProcGlogalProptPriDelayTimer(void *, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}))
+        return RSVP_ERR;
+    local->peers.promptPrimaryTimer = 0;
+    RSVP_TRACE(RSVP_DBG_EVENT, "Promt Primary Global Delay time out");
+    return RSVP_OK;
+}
+
+uint32_t RSVP_CreateBlackGapTimer(RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_AnyNull({local}) ? uint32_t{RSVP_ERR}
+                                 : RSVP_StartTimer(&local->hello.blackGapTimer, RSVP_TIMER_BLACK_GAP, local);
+}
+
+uint32_t RSVP_ProcBlackGapTimer(void *, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}))
+        return RSVP_ERR;
+    local->hello.blackGapTimer = 0;
+    return RSVP_OK;
+}
+
+uint32_t RSVP_CreateRmApplyServiceTimer(RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}))
+        return RSVP_ERR;
+    if (local->route.applyTimer != 0)
+        RSVP_TRACE(RSVP_DBG_ERROR, "Timer exists when create apply service timer.\r\n");
+    return RSVP_StartTimer(&local->route.applyTimer, RSVP_TIMER_RM_APPLY, local);
+}
+
+uint32_t RSVP_StartSocketRegisterTimer(RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}))
+        return RSVP_ERR;
+    if (local->socket.sockRegisterTimer != 0)
+        return ZIB_Assert(__FILE__, __LINE__, "socket register timer runs already");
+    return RSVP_StartTimer(&local->socket.sockRegisterTimer, RSVP_TIMER_SOCKET_REGISTER, local);
+}
+
+uint32_t RSVP_ProcSocketRegisterTimer(void *, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}))
+        return RSVP_ERR;
+    if (local->socket.sockRegisterTimer == 0)
+        return RSVP_OK;
+    local->socket.sockRegisterTimer = 0;
+    uint32_t ret = RSVP_HA_Rsvp0SocketRegister(local);
+    if (ret == RSVP_OK)
+        return RSVP_OK;
+    RSVP_TRACE(RSVP_DBG_ERROR, "Failed to handle socket register timer[uiRet = %u].", ret);
+    return RSVP_StartSocketRegisterTimer(local);
+}
+
+uint32_t RSVP_ProcQueryTEDBVersionTimer(void *, RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_AnyNull({local}) ? uint32_t{RSVP_ERR} : RSVP_QueryTEDBVersion(local);
+}
+
+// Path state blocks
+
+#define LEAF_FMT "lsp(destAdr:0x%x, srcAdr:0x%x, tunlId:%d, lspId:%d LeafAddr:0x%x)"
+#define LEAF_ARGS(key) (key).destination, (key).sender, (key).tunnelId, (key).lspId, (key).subLsp.leafDest
+#define LSP_FMT "lsp(dest addr:0x%x, src addr:0x%x, tunnel id:%d, lsp id:%d)"
+#define LSP_ARGS(key) (key).destination, (key).sender, (key).tunnelId, (key).lspId
+#define SUBGROUP_FMT                                                                                                   \
+    "(dest addr:0x%x, src addr:0x%x, tunnel id:%d, lsp id:%d, leaf addr:0x%x, subgroupid:0x%x, subgroupOrigid:0x%x)"
+#define SUBGROUP_ARGS(key) LEAF_ARGS(key), (key).subLsp.subGroupId, (key).subLsp.subGroupOrigId
+
+// How long an ingress waits for its LSP: the more LSPs there are, the longer.
+static uint32_t IngressReportMs(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    static constexpr uint32_t kPsbsPerMinute = 5000;
+    static constexpr uint32_t kMinuteMs = 60000;
+    static constexpr uint32_t kSpreadMs = 30000;
+    static constexpr uint32_t kGmplsMs = 900000;
+    uint64_t psbs = uint64_t{local->model.PsbCount} + local->model.p2mpPsbCount;
+    uint64_t ms = (psbs / kPsbsPerMinute + 1) * kMinuteMs + RSVP_Random(kSpreadMs);
+    if ((psb->leafKey.flags & RSVP_SESSION_GMPLS) != 0)
+        ms += kGmplsMs;
+    return RSVP_PeriodMs(ms);
+}
+
+uint32_t RSVP_StartIngressReportTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    static constexpr uint32_t kCaptureMs = 10000; // time that a capture needs at least to begin
+    if (RSVP_AnyNull({psb, local}))
+        return RSVP_ERR;
+    if (psb->ingressReportTimer != 0)
+        return RSVP_OK;
+
+    uint32_t ms = IngressReportMs(psb, local);
+    uint32_t slot = RSVP_TIMER_INGRESS_REPORT;
+    if (RSVP_IsDiagnosingThisLsp(psb, nullptr, local) != 0) {
+        uint64_t warningMs = PreWarningMs(local->intake.CurrRefrIntv);
+        if (warningMs + kCaptureMs < ms) {
+            slot = RSVP_TIMER_PRE_CAPTURE;
+            ms -= static_cast<uint32_t>(warningMs);
+        } else {
+            RSVP_ProcCreatePreTimeOutForCapPkt(psb, local);
+        }
+    }
+    psb->ingressReportTimer = APPTMR_CreateOnceTimer(local->frame.timerInst, ms, slot, psb, 2);
+    if (psb->ingressReportTimer == 0)
+        RSVP_TRACE(RSVP_DBG_ERROR, LEAF_FMT " fail to create IngressRetran timer\r\n", LEAF_ARGS(psb->leafKey));
+    RSVP_TRACE(RSVP_DBG_TIMER, LEAF_FMT " create Ingress Report timer.", LEAF_ARGS(psb->leafKey));
+    return psb->ingressReportTimer != 0 ? RSVP_OK : RSVP_ERR;
+}
+
+uint32_t RSVP_ProcPreCapPktIngressReportTimer(void *param, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({param, local}))
+        return RSVP_ERR;
+    auto *psb = static_cast<RSVP_PSB_S *>(param);
+    RSVP_TRACE(RSVP_DBG_TIMER, "Pre CapPkt ingress report timer " LSP_FMT, LSP_ARGS(psb->leafKey));
+    uint32_t ms = RSVP_PeriodMs(PreWarningMs(local->intake.CurrRefrIntv));
+    psb->ingressReportTimer = APPTMR_CreateOnceTimer(local->frame.timerInst, ms, RSVP_TIMER_INGRESS_REPORT, psb, 2);
+    if (psb->ingressReportTimer != 0) {
+        RSVP_ProcCreatePreTimeOutForCapPkt(psb, local);
+        return RSVP_OK;
+    }
+    RSVP_TRACE(RSVP_DBG_ERROR, LSP_FMT " fail to create formal ingress report timer:%u.", LSP_ARGS(psb->leafKey), ms);
+    return RSVP_TimerDefaultProc(0, RSVP_TIMER_INGRESS_REPORT, psb, local); // as if it had expired
+}
+
+void RSVP_StopIngressReportTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({psb, local}) || psb->ingressReportTimer == 0)
+        return;
+    Delete(&psb->ingressReportTimer, local); // the block itself is the parameter
+    RSVP_ProcStopCreateTimerForCapPkt(psb, local);
+}
+
+uint32_t RSVP_StartSoftPreemptTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({psb, local}))
+        return RSVP_ERR;
+    if (psb->softPreemptTimer != 0)
+        RSVP_TRACE(RSVP_DBG_TIMER, "Soft-preemption Timer is already started.");
+    uint32_t ret = RSVP_StartTimer(&psb->softPreemptTimer, RSVP_TIMER_SOFT_PREEMPT, {local->lsp.softPreemptTime},
+                                   psb->leafKey, local);
+    return ret == RSVP_OK ? RSVP_OK : RSVP_ERR;
+}
+
+void RSVP_StopSoftPreemptTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({psb, local}) || psb->softPreemptTimer == 0)
+        return;
+    RSVP_TRACE(RSVP_DBG_EVENT, "PSB Delete soft-preemption Timer" SUBGROUP_FMT, SUBGROUP_ARGS(psb->leafKey));
+    RSVP_StopTimer(&psb->softPreemptTimer, local);
+}
+
+void RSVP_StopGshutDelTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({psb, local}) || psb->shutdownTimer == 0)
+        return;
+    RSVP_TRACE(RSVP_DBG_EVENT, "PSB Delete graceful shutdown delete Timer" SUBGROUP_FMT, SUBGROUP_ARGS(psb->leafKey));
+    RSVP_StopTimer(&psb->shutdownTimer, local);
+}
+
+// Message caches
+
+#define CACHE_ARGS(cache)                                                                                              \
+    (cache)->sessionKey.destination, (cache)->key.sender.sender, (cache)->sessionKey.tunnelId, (cache)->key.sender.lspId
+
+uint32_t RSVP_StartCacheTimer(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({cache, local}))
+        return RSVP_ERR;
+    if (cache->timer != 0)
+        return ZIB_Assert(__FILE__, __LINE__, "the cache has a timer");
+
+    uint64_t warningMs = PreWarningMs(cache->refreshMs);
+    bool isWarned = cache->lifetime > warningMs;
+    cache->timer =
+        APPTMR_CreatePeriodTimer(local->frame.timerInst, RSVP_PeriodMs(cache->lifetime - (isWarned ? warningMs : 0)),
+                                 isWarned ? RSVP_TIMER_PRE_WARN : RSVP_TIMER_CACHE, cache, 0);
+    if (cache->timer != 0) {
+        RSVP_TRACE(RSVP_DBG_TIMER, LSP_FMT " sucess to create timer:%u\r\n", CACHE_ARGS(cache), cache->lifetime);
+        return RSVP_OK;
+    }
+    RSVP_CountUp(local->intake.cacheTimerFail);
+    return RSVP_FAIL(LSP_FMT " fail to create timer:%u.", CACHE_ARGS(cache), cache->lifetime);
+}
+
+uint32_t RSVP_StopCacheTimer(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({cache, local}))
+        return RSVP_ERR;
+    if (cache->timer == 0)
+        return RSVP_OK;
+    Delete(&cache->timer, local); // the cache itself is the parameter
+    RSVP_ProcCacheRefreshForCapPkt(cache, local);
+    return RSVP_OK;
+}
+
+// Neighbours
+
+uint32_t RSVP_CreateQueryNodeIdTimer(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_AnyNull({nbr, local})
+               ? uint32_t{RSVP_ERR}
+               : RSVP_StartTimer(&nbr->nodeIdQueryTimer, RSVP_TIMER_QUERY_NODE_ID, nbr->key, local);
+}
+
+void RSVP_StopGrTimersOnNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({nbr, local}))
+        return;
+    for (TimerId *timer : {&nbr->gr.grPathTimer, &nbr->gr.recoveryPathTimer, &nbr->gr.restartTimer,
+                           &nbr->gr.recoveryTimer, &nbr->gr.antiShakeTimer})
+        RSVP_StopTimer(timer, local);
+}
+
+uint32_t RSVP_CreateBfdForRsvpCleanTimer(RSVP_BFD_TEMP_NBR_S *temp, RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_AnyNull({temp, local}) ? uint32_t{RSVP_ERR}
+                                       : RSVP_StartTimer(&temp->cleanTimer, RSVP_TIMER_CLEAN_BFD_NBR, temp->key, local);
+}
+
+uint32_t RSVP_ProcCleanBfdNbrTimer(void *param, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({param, local}))
+        return RSVP_ERR;
+    RSVP_TRACE(RSVP_DBG_TIMER, "RSVP Pro Clean Bfd Nbr Timer.");
+    auto key = RSVP_TakeTimerParam<RSVP_NBR_KEY_S>(param, local);
+    RSVP_BFD_TEMP_NBR_S *temp = RSVP_TreeFind(local->bfd.tempNbrTree, key);
+    if (!temp)
+        return RSVP_OK;
+    RSVP_TreeRemove(local->bfd.tempNbrTree, temp);
+    RSVP_Free(&temp, local);
+    RSVP_TRACE(RSVP_DBG_TIMER, "RSVP Pro Clean Bfd Nbr Timer del one Nbr.");
+    return RSVP_OK;
+}
+
+// Sockets
+
+uint32_t RSVP_StartSocketDelayCreateTimer(RSVP_SOCKET_CB_S *socket, uint32_t sockHandle, RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_AnyNull({socket, local})
+               ? uint32_t{RSVP_ERR}
+               : RSVP_StartTimer(&socket->delayCreateTimer, RSVP_TIMER_SOCKET_CREATE, sockHandle, local);
+}
+
+void RSVP_StopSocketDelayCreateTimer(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({socket, local}) || socket->delayCreateTimer == 0)
+        return;
+    if (RSVP_StopTimer(&socket->delayCreateTimer, local) != RSVP_OK)
+        RSVP_TRACE(RSVP_DBG_ERROR, "delete socket delay timer failed.");
+}
+
+uint32_t RSVP_ProcSocketDelayCreateTimer(void *param, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({param, local}))
+        return RSVP_ERR;
+    auto sockHandle = RSVP_TakeTimerParam<uint32_t>(param, local);
+    RSVP_SOCKET_CB_S *socket = RSVP_FindSocketByHandle(sockHandle, local);
+    if (!socket)
+        return RSVP_FAIL("Error: When processing create ack msg, can not find socketCb(handle=0x%x).", sockHandle);
+    socket->delayCreateTimer = 0;
+    if (socket->sockState != RSVP_MSOCK_CREATING) // nobody waits for it any more
+        return RSVP_OK;
+    if (RSVP_SendMsgToSock(RSVP_SOCK_OP_CREATE, socket, local) == RSVP_OK)
+        return RSVP_OK;
+    return RSVP_StartSocketDelayCreateTimer(socket, sockHandle, local);
+}
+
+// Sessions of the socket service's rate control
+
+uint32_t RSVP_CreateDelayDeleteInetSessionTimer(RSVP_INET_SESSION_S *session, RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_AnyNull({session, local})
+               ? uint32_t{RSVP_ERR}
+               : RSVP_StartTimer(&session->delayDelTimer, RSVP_TIMER_INET_SESSION_DELETE, session->key, local);
+}
+
+void RSVP_DeleteDelayDeleteInetSessionTimer(RSVP_INET_SESSION_S *session, RSVP_LOCAL_DATA_S *local)
+{
+    if (!RSVP_AnyNull({session, local}) && session->delayDelTimer != 0)
+        RSVP_StopTimer(&session->delayDelTimer, local);
+}
+
+uint32_t RSVP_ProcDelayDeleteInetSessionTimer(void *param, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({param, local}))
+        return RSVP_ERR;
+    uint32_t options = RSVP_SOCK_OPT_INET_SESS;
+    RSVP_SetSessionCarFlag(&options, local);
+    const auto key = RSVP_TakeTimerParam<RSVP_INET_SESSION_KEY_S>(param, local);
+    RSVP_TRACE(RSVP_DBG_TIMER, "Proc delay delete inet session timer: 0x%x, 0x%x, %i, %u", key.localAddr, key.peerAddr,
+               static_cast<int32_t>(key.socketId), key.pipeId);
+    RSVP_INET_SESSION_S *session = RSVP_TreeFind(local->reliable.inetSessionTree, key);
+    if (!session) {
+        RSVP_TRACE(RSVP_DBG_EVENT, "Not found inet session entry: 0x%x, 0x%x, %i, %u", key.localAddr, key.peerAddr,
+                   static_cast<int32_t>(key.socketId), key.pipeId);
+        return RSVP_OK;
+    }
+    if (RSVP_SOCKET_CB_S *socket = RSVP_FindSocketById(key.socketId, local)) // its options went with it otherwise
+        RSVP_SendInetSessOptMsg(socket, key.localAddr, key.peerAddr, RSVP_INET_SESS_DELETE, options, local);
+    RSVP_DeleteSessionCarDelayTimer(session, local);
+    session->isDeleted = 1;
+    session->delayDelTimer = 0;
+    return RSVP_OK;
+}
+
+void RSVP_DeleteSessionCarDelayTimer(RSVP_INET_SESSION_S *session, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({session, local}))
+        return;
+    RSVP_TRACE(RSVP_DBG_EVENT, "[RSVP-TE session car]delete session car delay timer begin.");
+    if (session->delayTimer == 0) {
+        RSVP_TRACE(RSVP_DBG_EVENT, "[RSVP-TE session car]session car delay timer is null.");
+        return;
+    }
+    RSVP_StopTimer(&session->delayTimer, local);
+    RSVP_TRACE(RSVP_DBG_EVENT, "[RSVP-TE session car]delete session car delay timer end.");
+}
+
+// Displays that wait for path computation
+
+uint32_t RSVP_CreateRROReorderTimer(RSVP_RRO_REORDER_CB_S *request, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({request, local}))
+        return RSVP_ERR;
+    uint32_t ret = RSVP_StartTimer(&request->timer, RSVP_TIMER_RRO_CALC, request->sequence, local);
+    return ret == RSVP_OK ? RSVP_OK : RSVP_ERR;
+}
+
+// Diagnosis
+
+uint32_t RSVP_StartOrluAbilityRefreshTimer(uint32_t ability, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({psb, local}) || !local->distributed.orlu)
+        return RSVP_ERR;
+    if (local->RsvpWorkMode == RSVP_ROLE_SLAVE) {
+        RSVP_TRACE(RSVP_DBG_TIMER, "Orlu Ability: slave not start refresh time.");
+        return RSVP_OK;
+    }
+    RSVP_ORLU_ABILITY_TIMER_S param{ability, psb->leafKey};
+    uint32_t ret = RSVP_StartTimer(&local->distributed.orlu->abilityTimer, RSVP_TIMER_ORLU_ABILITY, param, local);
+    return ret == RSVP_OK ? RSVP_OK : RSVP_ERR;
+}
+
+void RSVP_StopOrluAbilityRefreshTimer(RSVP_LOCAL_DATA_S *local)
+{
+    if (!RSVP_AnyNull({local}) && local->distributed.orlu)
+        RSVP_StopTimer(&local->distributed.orlu->abilityTimer, local);
+}
+
+uint32_t RSVP_StartDelFixDixPeerTimer(RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}) || !local->distributed.orlu)
+        return RSVP_ERR;
+    return RSVP_StartTimer(&local->distributed.orlu->delFixPeerTimer, RSVP_TIMER_DEL_FIX_DIX_PEER, local);
+}
+
+void RSVP_StopDelFixDixPeerTimer(RSVP_LOCAL_DATA_S *local)
+{
+    if (!RSVP_AnyNull({local}) && local->distributed.orlu)
+        RSVP_StopTimer(&local->distributed.orlu->delFixPeerTimer, local);
+}
+
+uint32_t RSVP_StartScanDixPeerTimer(RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}) || !local->distributed.orlu)
+        return RSVP_ERR;
+    return RSVP_StartTimer(&local->distributed.orlu->scanTimer, RSVP_TIMER_SCAN_DIX_PEER, local);
 }

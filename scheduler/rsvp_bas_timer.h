@@ -4,8 +4,9 @@
 #include "include/rsvp_fwd.h"
 
 // Stops the timer, frees its parameter and clears the caller's handle; nothing while none runs. Only for timers whose
-// parameter is null or a block of their own.
-void RSVP_StopTimer(TimerId *timer, RSVP_LOCAL_DATA_S *local);
+// parameter is null or a block of their own. RSVP_ERR when the timer service knew none: the handle is cleared all the
+// same.
+uint32_t RSVP_StopTimer(TimerId *timer, RSVP_LOCAL_DATA_S *local);
 
 // Timers of the instance
 uint32_t RSVP_StartGlobalRefreshTimer(RSVP_LOCAL_DATA_S *local);

@@ -55,11 +55,12 @@ void RSVP_TimerDeInit(RSVP_LOCAL_DATA_S *local)
         &local->peers.lscReconnectTimer,  &local->peers.promptPrimaryTimer,  &local->peers.verifyTimer,
         &local->socket.sockRegisterTimer, &local->intake.globalRefreshTimer, &local->lsp.softStateRefreshTimer,
         &local->lsp.tokenExceedTimer,     &local->lsp.spareTimers[0],        &local->lsp.spareTimers[1],
-        &local->lsp.spareTimers[2],       &local->label.registerTimer,       &local->route.applyTimer,
-        &local->route.agingTimer,         &local->cspf.queryTedbTimer,       &local->hello.blackGapTimer,
-        &local->reliable.pulseTimer,      &local->reliable.srefreshTimer,    &local->bypass.frrTimer,
-        &local->bypass.upgradeTimer,      &local->bypass.upgradeRateTimer,   &local->backup.batchStartTimer,
-        &local->maintain.eventLogTimer,   &local->maintain.lspDownTimer,     &local->maintain.sendAlarmTimer,
+        &local->label.flowCtrlLogTimer,   &local->label.flowCtrlSampleTimer, &local->lsp.spareTimers[2],
+        &local->label.registerTimer,      &local->route.applyTimer,          &local->route.agingTimer,
+        &local->cspf.queryTedbTimer,      &local->hello.blackGapTimer,       &local->reliable.pulseTimer,
+        &local->reliable.srefreshTimer,   &local->bypass.frrTimer,           &local->bypass.upgradeTimer,
+        &local->bypass.upgradeRateTimer,  &local->backup.batchStartTimer,    &local->maintain.eventLogTimer,
+        &local->maintain.lspDownTimer,    &local->maintain.sendAlarmTimer,
     };
     for (TimerId *timer : global)
         if (*timer != 0)

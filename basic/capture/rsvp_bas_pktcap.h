@@ -6,6 +6,13 @@ int32_t RSVP_Compare_CapTimeOutKey(const RSVP_CAP_TIMEOUT_KEY_S *a, const RSVP_C
 int32_t RSVP_Compare_CapPktEntryKey(const RSVP_CAP_PKT_KEY_S *a, const RSVP_CAP_PKT_KEY_S *b);
 int32_t RSVP_Compare_CapPktSockKey(const RSVP_CAP_SOCK_KEY_S *a, const RSVP_CAP_SOCK_KEY_S *b);
 
+// 1 while the LSP of the block, or else of the key, is under diagnosis.
+uint32_t RSVP_IsDiagnosingThisLsp(const RSVP_PSB_S *psb, const RSVP_S2L_LEAF_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+// A time-out comes near, or will not come after all.
+uint32_t RSVP_ProcCreatePreTimeOutForCapPkt(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcStopCreateTimerForCapPkt(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcCacheRefreshForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+
 // Capture at the sockets. The pipe of the key is not compared.
 RSVP_CAP_SOCK_ENTRY_S *RSVP_FindCapSockEntry(const RSVP_CAP_SOCK_KEY_S *key, RSVP_LOCAL_DATA_S *local);
 enum : uint32_t { // what the socket service has said of a capture

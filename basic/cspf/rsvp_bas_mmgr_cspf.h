@@ -19,3 +19,6 @@ struct RSVP_TECI_USERDATA_S {
     RSVP_NBR_KEY_S upKey; // detour queries
     RSVP_NBR_KEY_S downKey;
 };
+
+// Asks for the version of the TE database; nothing on the slave.
+uint32_t RSVP_QueryTEDBVersion(RSVP_LOCAL_DATA_S *local);

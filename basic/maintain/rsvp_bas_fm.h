@@ -28,3 +28,4 @@ uint32_t RSVP_CreateRecoverAlarmjob(RSVP_LOCAL_DATA_S *local);
 // Raise or clear the alarms on the number of LSPs that are up.
 uint32_t RSVP_ProcLspTotalAlarm(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcLspThresAlarm(RSVP_LOCAL_DATA_S *local);
+void RSVP_RecordHistoryAlarmInLog(RSVP_LOCAL_DATA_S *local);

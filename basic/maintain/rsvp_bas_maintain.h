@@ -16,3 +16,8 @@ void RSVP_RecordCacheLastRecord(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *lo
 
 // Counters of all peer channels back to 0.
 uint32_t RSVP_ClearTeStatistics(RSVP_LOCAL_DATA_S *local);
+
+// Summaries for the diagnostic log: messages and retransmissions, state of the peers, records of the main stores.
+void RSVP_WriteGlobalPktStatInfoLog(RSVP_LOCAL_DATA_S *local);
+void RSVP_WriteAllCompCommunInfoLog(RSVP_LOCAL_DATA_S *local);
+void RSVP_WriteStatisticInfoLog(RSVP_LOCAL_DATA_S *local);

@@ -2,7 +2,8 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
-uint32_t RSVP_ORLU_CmdIsOpen(RSVP_LOCAL_DATA_S *local); // 1 while diagnosis is on
+uint32_t RSVP_ORLU_CmdIsOpen(RSVP_LOCAL_DATA_S *local);       // 1 while diagnosis is on
+uint32_t RSVP_ORLU_HealthCmdIsOpen(RSVP_LOCAL_DATA_S *local); // 1 while health errors are kept
 
 // Takes the capacity values from the configuration database.
 uint32_t RSVP_RestorePAFFromDB(RSVP_LOCAL_DATA_S *local);
