@@ -46,14 +46,18 @@ static void WriteChannelLogs(RSVP_LOCAL_DATA_S *local)
             RSVP_WriteMmgrInfoLog(instance.inst, instance.pid, "RSVPDI", local);
 }
 
+bool RSVP_IsGlobalLogDue(const RSVP_LOCAL_DATA_S *local)
+{
+    return local->frame.logStatisticTick % 2 == 0 && local->RsvpWorkMode == RSVP_ROLE_MASTER;
+}
+
 uint32_t RSVP_ProcLogStatisticTimer(void *, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     local->frame.logStatisticTick++;
     WriteChannelLogs(local);
-    bool isHourly = local->frame.logStatisticTick % 2 == 0;
-    if (!isHourly || local->RsvpWorkMode == RSVP_ROLE_SLAVE)
+    if (!RSVP_IsGlobalLogDue(local))
         return RSVP_OK;
     RSVP_WriteGlobalPktStatInfoLog(local);
     RSVP_WriteAllCompCommunInfoLog(local);

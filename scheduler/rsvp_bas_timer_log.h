@@ -7,6 +7,7 @@ struct MmgrInst;
 
 uint32_t RSVP_StartLogStatisticTimer(RSVP_LOCAL_DATA_S *local); // refused while it runs
 uint32_t RSVP_ProcLogStatisticTimer(void *param, RSVP_LOCAL_DATA_S *local);
+bool RSVP_IsGlobalLogDue(const RSVP_LOCAL_DATA_S *local); // after every second tick, on the master
 // What was refused or held back on the channel since the last line about it. Nothing without a channel.
 void RSVP_WriteMmgrInfoLog(MmgrInst *inst, uint32_t peerPid, const char *peerName, RSVP_LOCAL_DATA_S *local);
 

@@ -1,0 +1,85 @@
+// Summaries in the diagnostic log.
+#include "scheduler/rsvp_bas_timer_log.h"
+
+#include "include/rsvp_type_vfy.h"
+#include "platform/channel.h"
+#include "tests/support/instance.h"
+
+using namespace std::chrono_literals;
+
+class PeriodicLogs : public InstanceTest
+{
+  protected:
+    std::vector<std::string> TakeLines(uint32_t id)
+    {
+        std::vector<std::string> lines;
+        for (const LogRecord &record : logs.Records())
+            if (record.id == id)
+                lines.push_back(record.text);
+        logs.Clear();
+        return lines;
+    }
+};
+
+TEST_F(PeriodicLogs, GlobalLogsFollowEverySecondTickOnTheMaster)
+{
+    local->RsvpWorkMode = RSVP_ROLE_MASTER;
+    EXPECT_EQ(RSVP_StartLogStatisticTimer(local), RSVP_OK);
+    EXPECT_EQ(RSVP_StartLogStatisticTimer(local), RSVP_ERR);
+    std::string due;
+    for (uint32_t tick = 0; tick < 5; tick++) {
+        loop.RunFor(30min + 1ms);
+        due += RSVP_IsGlobalLogDue(local) ? "x" : "-";
+        local->RsvpWorkMode = RSVP_ROLE_SLAVE;
+        EXPECT_FALSE(RSVP_IsGlobalLogDue(local));
+        local->RsvpWorkMode = RSVP_ROLE_MASTER;
+    }
+    EXPECT_EQ(due, "-x-x-");
+}
+
+TEST_F(PeriodicLogs, AChannelIsReportedOnceForEachChange)
+{
+    Component &peer = router.Add({});
+    peer.SetMessageLimit(0); // refuses every message
+    RSVP_MMGR_INST_PARAM_S param = {.ownId = rsvp.Pid(), .peerId = peer.Cid(), .sendOption = 6};
+    param.timers = local->frame.timerInst;
+    param.resendType = RSVP_TIMER_MMGR_RESEND;
+    param.channel = 0x0301;
+    param.call.packMessage = [](MmgrInst *, uint32_t, void *, uint32_t, uint8_t *, uint32_t, uint16_t *length,
+                                RSVP_LOCAL_DATA_S *) {
+        *length = 4;
+        return 0u;
+    };
+    MmgrInst *inst = APPMMGR_CreateInstance(local->peers.mmgrLib, &param, local);
+    ASSERT_TRUE(inst);
+    APPMMGR_SetPeerStatus(inst, MMGR_PEER_UP, local);
+    RSVP_WriteMmgrInfoLog(inst, 0xAB, "LSC", local);
+    EXPECT_EQ(TakeLines(0x09731002).size(), 0u);
+
+    APPMMGR_Send(inst, 1 << 16, APPMMGR_AllocSendEntry(inst, 4, local), 0, local);
+    loop.RunFor(100ms);
+    RSVP_WriteMmgrInfoLog(inst, 0xAB, "LSC", local);
+    std::vector<std::string> lines = TakeLines(0x09731002);
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_NE(lines[0].find("YES 1"), std::string::npos) << lines[0];
+    RSVP_WriteMmgrInfoLog(inst, 0xAB, "LSC", local);
+    RSVP_WriteMmgrInfoLog(nullptr, 0xAB, "LSC", local);
+    EXPECT_EQ(TakeLines(0x09731002).size() + TakeLines(0x09731001).size(), 0u);
+    APPMMGR_DestroyInstance(&inst, local);
+}
+
+TEST_F(PeriodicLogs, AVerificationIsReportedWhenItChangedSomething)
+{
+    ASSERT_TRUE(local->smooth.temVerifyRing);
+    for (uint32_t cycle = 0; cycle < RSVP_TEM_VFY_CYCLES; cycle++) {
+        EXPECT_EQ(local->smooth.temVerifyIndex, cycle);
+        local->smooth.temVerifyRing[cycle].psb.verified = 7;
+        local->smooth.temVerifyRing[cycle].bypass.deleted = cycle == 4;
+        RSVP_RecordTemCommVfyLog(local);
+    }
+    EXPECT_EQ(local->smooth.temVerifyIndex, 0u);
+    std::vector<std::string> lines = TakeLines(0x09731007);
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_NE(lines[0].find("Bypass tunnel: verify number 0, add number 0, modify number 0, delete number 1."),
+              std::string::npos);
+}
