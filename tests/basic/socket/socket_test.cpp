@@ -186,6 +186,21 @@ TEST_F(SocketAdapter, OpenAgainWhenStillNeededAndGoWithTheirAddressOtherwise)
     EXPECT_EQ(SocketsOfService(), 3u);
 }
 
+// The service may be there before the stored configuration has switched RSVP on.
+TEST_F(SocketAdapter, CloseAgainUntilRsvpIsEnabled)
+{
+    RSVP_DeleteSocketCb(SocketOf(kLsrId), local);
+    local->config.isRsvpEnabled = 0;
+    Register();
+    EXPECT_EQ(States(), "0 - 0 0 bind 0");
+    EXPECT_EQ(SocketsOfService(), 0u);
+    local->config.isRsvpEnabled = 1;
+    RSVP_RunMasterSocketFsm(global, RSVP_MSOCK_EV_OPEN, local);
+    RSVP_CreateSocketInIfEntry(ifEntry, local);
+    RunFor(100ms);
+    EXPECT_EQ(States(), "5 - 5 5 bind 3");
+}
+
 TEST_F(SocketAdapter, UnbindAllInterfacesWhenTheGlobalOneCloses)
 {
     Register();
