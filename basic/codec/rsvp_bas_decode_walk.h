@@ -19,6 +19,7 @@
 //   });
 #pragma once
 #include <array>
+#include <bitset>
 
 #include "basic/maintain/rsvp_bas_maintain_errpkt.h"
 #include "include/rsvp_log.h"
@@ -95,10 +96,12 @@ RSVP_WALK_S RSVP_WalkObjects(RSVP_READER_S objects, const RSVP_OBJ_TABLE_S<Handl
                              RSVP_LOCAL_DATA_S *local, Call call)
 {
     RSVP_WALK_S walk{RSVP_WALK_DONE, RSVP_OK, {}, objects};
-    std::array<bool, 256> isSeen{};
+    std::bitset<256> isSeen;
+    RSVP_OBJECT_S object{}; // not walk.object: this one stays in registers
     RSVP_STEP step = RSVP_STEP_END;
-    while ((step = RSVP_NextObject(walk.rest, walk.object)) == RSVP_STEP_PART) {
-        RSVP_OBJ_HEAD_S head = walk.object.head;
+    while ((step = RSVP_NextObject(walk.rest, object)) == RSVP_STEP_PART) {
+        RSVP_OBJ_HEAD_S head = object.head;
+        walk.object = object;
         if (head.length == sizeof(RSVP_OBJ_HEAD_S)) {
             RSVP_TraceNullObject(head, table.msgName, local);
             continue;
@@ -111,7 +114,7 @@ RSVP_WALK_S RSVP_WalkObjects(RSVP_READER_S objects, const RSVP_OBJ_TABLE_S<Handl
             RSVP_MarkPresent(ctx, row->marks);
 
         Handler *handler = row ? row->handler : table.unknown;
-        uint32_t result = handler ? call(handler, walk.object) : RSVP_OK;
+        uint32_t result = handler ? call(handler, object) : RSVP_OK;
         if (result != RSVP_OK)
             walk.result = result;
         if (result == RSVP_STOP_WALK || (result != RSVP_OK && table.endsAtFailure)) {
@@ -123,8 +126,10 @@ RSVP_WALK_S RSVP_WalkObjects(RSVP_READER_S objects, const RSVP_OBJ_TABLE_S<Handl
             return walk;
         }
     }
-    if (step == RSVP_STEP_BAD)
+    if (step == RSVP_STEP_BAD) {
         walk.end = RSVP_WALK_BAD_HEAD;
+        walk.object = object;
+    }
     return walk;
 }
 

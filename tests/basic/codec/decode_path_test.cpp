@@ -260,6 +260,17 @@ TEST_F(DecodePathTest, MandatoryObjects)
         EXPECT_EQ(Decode(text), row.outcome);
     }
     EXPECT_EQ(Decode(""), "2");
+
+    for (size_t cut = 0; cut < std::size(objects); cut++) { // one word short
+        SCOPED_TRACE(objects[cut]);
+        Bytes packet = PacketOf(RSVP_MSG_PATH, "");
+        for (size_t i = 0; i < std::size(objects); i++) {
+            Bytes object = FromHex(objects[i]);
+            object[1] = static_cast<uint8_t>(object[1] - (i == cut ? 4 : 0));
+            packet.insert(packet.end(), object.begin(), object.begin() + object[1]);
+        }
+        EXPECT_EQ(Decode(packet.data(), static_cast<uint32_t>(packet.size()))[0], '2');
+    }
 }
 
 TEST_F(DecodePathTest, ObjectsThatArePassedOver)

@@ -1,10 +1,12 @@
-// Encoding of a typical Path and Resv, against a floor over the same bytes: copy, bounded walk over the object headers,
-// checksum.
+// Encoding and decoding of a typical Path and Resv, against a floor over the same bytes: copy, bounded walk over the
+// object headers, checksum.
 #include <benchmark/benchmark.h>
 
 #include <cstring>
 #include <vector>
 
+#include "basic/codec/rsvp_bas_decode_msgpart.h"
+#include "basic/codec/rsvp_bas_decode_pathmsg.h"
 #include "basic/codec/rsvp_bas_decode_record.h"
 #include "basic/codec/rsvp_bas_encode.h"
 #include "include/rsvp_local.h"
@@ -124,8 +126,41 @@ void Floor(benchmark::State &state, uint8_t msgType)
     }
 }
 
+// With the lists that the record owns, but not the record itself.
+void DecodePath(benchmark::State &state)
+{
+    Bench bench(RSVP_MSG_PATH);
+    uint16_t length = 0;
+    RSVP_EncodePacket(&bench.msg, &length, bench.local);
+    RSVP_COMM_MSG_S msg;
+    for (auto _ : state) {
+        RSVP_DECODE_CTX_S ctx{};
+        RSVP_InitCommStruct(&msg, RSVP_MSG_PATH, bench.local);
+        if (RSVP_DecodePathMsg(bench.buffer.data(), length, &msg, &ctx, bench.local) != 0)
+            state.SkipWithError("refused");
+        RSVP_FreeCommStruct(&msg, 0, bench.local);
+    }
+}
+
+// What every refresh costs.
+void FirstPass(benchmark::State &state, uint8_t msgType)
+{
+    Bench bench(msgType);
+    uint16_t length = 0;
+    RSVP_EncodePacket(&bench.msg, &length, bench.local);
+    int32_t heads = (bench.buffer[0] & 15) * 4 + 8;
+    for (auto _ : state) {
+        RSVP_MSG_PART_S part{};
+        if (RSVP_DecodeMsgPart(msgType, bench.buffer.data() + heads, length - heads, &part, bench.local) != 0)
+            state.SkipWithError("refused");
+        benchmark::DoNotOptimize(part);
+    }
+}
+
 BENCHMARK_CAPTURE(Encode, Path, RSVP_MSG_PATH);
 BENCHMARK_CAPTURE(Floor, Path, RSVP_MSG_PATH);
+BENCHMARK(DecodePath);
+BENCHMARK_CAPTURE(FirstPass, Path, RSVP_MSG_PATH);
 BENCHMARK_CAPTURE(Encode, Resv, RSVP_MSG_RESV);
 BENCHMARK_CAPTURE(Floor, Resv, RSVP_MSG_RESV);
 } // namespace
