@@ -83,6 +83,9 @@ void RSVP_Free(T **ref, RSVP_LOCAL_DATA_S *, const char *file = __builtin_FILE()
     *ref = nullptr;
 }
 
+// Overwrites a text with zeros before it frees it like RSVP_Free.
+void RSVP_FreeSecret(char **text, RSVP_LOCAL_DATA_S *local);
+
 // Holds a record until the scope ends or somebody takes it over with release().
 //   using RSVP_MSG_OWNER = RSVP_OWNER_S<RSVP_COMM_MSG_S, RSVP_FreeCommStruct>;
 // Release takes (T **, RSVP_LOCAL_DATA_S *).

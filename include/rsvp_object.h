@@ -118,6 +118,9 @@ enum : uint8_t { // types of route subobjects; in an explicit route 0x80 is adde
 inline constexpr uint32_t RSVP_PATH_MANDATORY = RSVP_HAS_SESSION | RSVP_HAS_HOP | RSVP_HAS_TIME_VALUES |
                                                 RSVP_HAS_SENDER_TEMPLATE | RSVP_HAS_SENDER_TSPEC |
                                                 RSVP_HAS_LABEL_REQUEST;
+inline constexpr uint32_t RSVP_RESV_MANDATORY = RSVP_HAS_SESSION | RSVP_HAS_HOP | RSVP_HAS_TIME_VALUES |
+                                                RSVP_HAS_STYLE | RSVP_HAS_FLOWSPEC | RSVP_HAS_FILTER_SPEC |
+                                                RSVP_HAS_LABEL;
 inline constexpr uint32_t RSVP_RESVERR_MANDATORY =
     RSVP_HAS_SESSION | RSVP_HAS_HOP | RSVP_HAS_ERROR_SPEC | RSVP_HAS_STYLE | RSVP_HAS_FILTER_SPEC;
 

@@ -258,6 +258,11 @@ struct RSVP_BW_EXT_S {
 
 // POLICY_DATA of a GMPLS LSP: one policy element with up to three attributes. An attribute's length counts its 4-byte
 // head; type 0 means that it is absent.
+enum : uint8_t { // attribute types
+    RSVP_POLICY_OPTION = 1,
+    RSVP_POLICY_PASSWORD = 2,
+    RSVP_POLICY_THIRD = 4,
+};
 struct RSVP_POLICY_ATTR_S {
     uint16_t length;
     uint8_t type;
@@ -268,11 +273,11 @@ struct RSVP_POLICY_DATA_S {
     uint16_t elementLength;
     uint16_t dataOffset;
     uint16_t reserved;
-    RSVP_POLICY_ATTR_S option; // type 1
+    RSVP_POLICY_ATTR_S option;
     uint8_t optionValue[20];
-    RSVP_POLICY_ATTR_S password; // type 2
-    char *passwordText;          // owned; a secret: in stored encrypted form when to be sent, wiped before it is freed
-    RSVP_POLICY_ATTR_S third;    // type 4
+    RSVP_POLICY_ATTR_S password;
+    char *passwordText; // owned; a secret: in stored encrypted form when to be sent, wiped before it is freed
+    RSVP_POLICY_ATTR_S third;
     uint16_t thirdWords[2];
     uint8_t thirdValue[16];
 };
@@ -310,6 +315,7 @@ struct RSVP_LABEL_S {
     uint8_t cType; // 1 with 20 bits, 2 generalized
     uint32_t label;
 };
+inline constexpr uint32_t RSVP_LABEL_MAX = 0xFFFFF; // 20 bits, whatever the C-Type
 
 struct RSVP_PATH_CHECK_S { // BFD discriminators and type
     uint32_t left;

@@ -15,5 +15,7 @@ uint32_t RSVP_DecodeGmplsNotifyRequestObj(const uint8_t *body, RSVP_OBJ_HEAD_S h
 // 'isPerLeaf' 1: the value belongs to one S2L sub-LSP, so the object may come again.
 uint32_t RSVP_DecodeGmplsAdminStatusObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, uint32_t *adminStatus,
                                         RSVP_DECODE_CTX_S *ctx, uint32_t isPerLeaf, RSVP_LOCAL_DATA_S *local);
+// The record owns the password. An attribute that cannot be read leaves what stands in front of it, unmarked.
 uint32_t RSVP_DecodeGmplsPolicyObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_POLICY_DATA_S *policy,
                                    RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_DecodePolicyPassword(const uint8_t *value, RSVP_POLICY_DATA_S *policy, RSVP_LOCAL_DATA_S *local);

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "basic/codec/rsvp_bas_decode_walk.h"
 #include "basic/model/rsvp_bas_data_del.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "include/rsvp_log.h"
@@ -113,9 +114,7 @@ void RSVP_FreeCommPathMsgStru(RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local)
     RSVP_PATH_PART_S &path = msg->path;
     RSVP_FreeRroInfo(&path.rro);
     RSVP_FREES2LList(&path.s2lList, nullptr, local);
-    if (path.policy.passwordText)
-        explicit_bzero(path.policy.passwordText, std::strlen(path.policy.passwordText));
-    RSVP_Free(&path.policy.passwordText, local);
+    RSVP_FreeSecret(&path.policy.passwordText, local);
     RSVP_Free(&path.detour, local);
     RSVP_Free(&path.xro, local);
 }
@@ -201,6 +200,42 @@ RSVP_LIST_S<RSVP_FLOW_DESC_NODE_S> *RSVP_GetFlowDescListPointer(RSVP_COMM_MSG_S 
     case RSVP_MSG_RESVCONF:
         return &msg->resvConf.flowList;
     default:
+        return nullptr;
+    }
+}
+
+uint32_t *RSVP_GetResvConfPointer(RSVP_COMM_MSG_S *msg, uint32_t msgType)
+{
+    if (RSVP_AnyNull({msg}))
+        return nullptr;
+    switch (msgType) {
+    case RSVP_MSG_RESV:
+        return &msg->resv.confirmReceiver;
+    case RSVP_MSG_RESVTEAR:
+        return &msg->resvTear.confirmReceiver;
+    case RSVP_MSG_RESVCONF:
+        return &msg->resvConf.confirmReceiver;
+    default:
+        return nullptr;
+    }
+}
+
+const RSVP_SESSION_KEY_S *RSVP_GetSessionFromCommonMsg(const RSVP_COMM_MSG_S *msg, uint32_t msgType,
+                                                       RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({msg, local}))
+        return nullptr;
+    switch (msgType) {
+    case RSVP_MSG_RESV:
+    case RSVP_MSG_RESVERR:
+        return &msg->resv.session;
+    case RSVP_MSG_RESVTEAR:
+        return &msg->resvTear.session;
+    case RSVP_MSG_RESVCONF:
+        return &msg->resvConf.session;
+    default:
+        RSVP_RecordRcvPacket(RSVP_ERRPKT_MSG_TYPE, local);
+        (void)ZIB_Assert(__FILE__, __LINE__, "message type %u has no flow descriptors", msgType);
         return nullptr;
     }
 }

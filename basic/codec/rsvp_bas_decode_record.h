@@ -22,6 +22,9 @@ void RSVP_FreeCommPathMsgStru(RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local); /
 void RSVP_FreeLabelSet(RSVP_COMM_MSG_S *msg, uint32_t msgType);                // only a PathErr has any
 void RSVP_DeleteListNode(void *node);                                          // for SLL_FreeAll
 
-// Where a record keeps its lists, by message type; null when that type has none.
+// Where a record keeps an object or a list, by message type; null when that type has none.
 RSVP_LIST_S<RSVP_S2L_DESC_NODE_S> *RSVP_GetS2LDescListPointer(RSVP_COMM_MSG_S *msg, uint32_t msgType);
 RSVP_LIST_S<RSVP_FLOW_DESC_NODE_S> *RSVP_GetFlowDescListPointer(RSVP_COMM_MSG_S *msg, uint32_t msgType);
+uint32_t *RSVP_GetResvConfPointer(RSVP_COMM_MSG_S *msg, uint32_t msgType);
+const RSVP_SESSION_KEY_S *RSVP_GetSessionFromCommonMsg(const RSVP_COMM_MSG_S *msg, uint32_t msgType,
+                                                       RSVP_LOCAL_DATA_S *local); // messages with flow descriptors

@@ -177,6 +177,7 @@ inline constexpr RSVP_REFUSAL_S RSVP_BAD_LENGTH{RSVP_ERRPKT_LENGTH, 0, 0};
 inline constexpr RSVP_REFUSAL_S RSVP_BAD_ADDRESS{RSVP_ERRPKT_ADDRESS, 0, 0};
 inline constexpr RSVP_REFUSAL_S RSVP_BAD_CTYPE{RSVP_ERRPKT_CTYPE, 0, 0};
 inline constexpr RSVP_REFUSAL_S RSVP_UNKNOWN_CTYPE{RSVP_ERRPKT_CTYPE, RSVP_ERR_UNKNOWN_CTYPE, RSVP_VALUE_IS_OBJECT};
+inline constexpr RSVP_REFUSAL_S RSVP_BAD_LABEL{RSVP_ERRPKT_NONE, RSVP_ERR_ROUTING, 6}; // unacceptable label value
 inline constexpr RSVP_REFUSAL_S RSVP_UNKNOWN_CLASS{RSVP_ERRPKT_OBJECT, RSVP_ERR_UNKNOWN_CLASS, RSVP_VALUE_IS_OBJECT};
 
 // Refuses an object: logs at its own line, records the packet and the answer that 'refusal' stands for, and gives

@@ -338,7 +338,6 @@ uint32_t RSVP_EncGmplsPolicyObjProc(const RSVP_POLICY_DATA_S *policy, uint8_t *p
                                     RSVP_LOCAL_DATA_S *local)
 {
     static constexpr RSVP_PART_FORM_S kElementForm{4, 0, 2, 0, 1};
-    enum : uint8_t { OPTION = 1, PASSWORD = 2, THIRD = 4 };
     if (RSVP_AnyNull({policy, place, length, local}))
         return RSVP_ERR;
     uint32_t result = RSVP_OK;
@@ -349,12 +348,12 @@ uint32_t RSVP_EncGmplsPolicyObjProc(const RSVP_POLICY_DATA_S *policy, uint8_t *p
         RSVP_LENGTH_SCOPE_S element(io, kElementForm);
         RSVP_WireReserved<2>(io); // the element's length
         WIRE_U16(policy->elementType);
-        if (policy->option.type == OPTION)
+        if (policy->option.type == RSVP_POLICY_OPTION)
             WritePolicyAttribute(io, policy->option, policy->optionValue,
                                  PolicyValueSize(policy->option, sizeof(policy->optionValue)));
-        if (policy->password.type == PASSWORD)
+        if (policy->password.type == RSVP_POLICY_PASSWORD)
             result = WritePolicyPassword(io, *policy, local);
-        if (policy->third.type == THIRD) {
+        if (policy->third.type == RSVP_POLICY_THIRD) {
             uint8_t value[sizeof(policy->thirdWords) + sizeof(policy->thirdValue)];
             RSVP_WRITER_S words{value, value + sizeof(value), true};
             WireUint<2>(words, "thirdWords", policy->thirdWords[0]);
