@@ -56,6 +56,8 @@ struct RSVP_TRAFFIC_COUNT_S { // point-to-point or P2MP
     RSVP_RETRANS_COUNT_S retransAcked;
     uint32_t pathTimeout; // receive caches that expired
     uint32_t resvTimeout;
+    uint32_t pathSendFail;
+    uint32_t resvSendFail;
 };
 
 struct RSVP_LOCAL_INTAKE_S {

@@ -25,6 +25,7 @@ struct RSVP_SOCK_FAIL_COUNT_S {
     uint32_t pipeOpen;   // on the master: the socket is closed again
     uint32_t pipeReopen; // on the standby: tried again
     uint32_t pipeClose;
+    uint32_t noPath; // notices of paths that this instance does not know
 };
 
 struct RSVP_LOCAL_SOCKET_S {
@@ -40,6 +41,7 @@ struct RSVP_LOCAL_SOCKET_S {
     RSVP_SOCK_FAIL_COUNT_S failCount;
     uint32_t rcvSockCount;     // messages received from the socket service
     uint32_t sockReqCount;     // register, create and bind requests
+    uint32_t sockOptCount;     // options set
     TimerId sockRegisterTimer; // slot 53
 
     RSVP_LIST_S<RSVP_PASSIVE_PIPE_S> passivePipeList;   // opened by the socket service on its own
@@ -54,5 +56,12 @@ struct RSVP_LOCAL_SOCKET_S {
     uint8_t MaxReadPipeNum; // packets read per pipe event
     uint16_t recoverLimit;  // sockets per slice of the recovery job
     uint32_t pipeEventCount;
-    uint32_t SndRcvPkts; // only shown
+    uint32_t noLsrIdDrops; // packets received while there was no LSR-ID
+    uint32_t slaveDrops;   // packets received on the standby
+    uint32_t SndRcvPkts;   // only shown
+
+    // Sending
+    uint32_t sendFailCount;
+    uint32_t jobSendRefused; // packets beyond the budget of a job
+    uint8_t congestionMet;   // 1 from a refused send on; the refresh job clears it and stops when it finds it set
 };

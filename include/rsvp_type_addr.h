@@ -54,7 +54,7 @@ enum : uint32_t { // sockState on the standby
     RSVP_SSOCK_PIPE_OPENING = 3,
     RSVP_SSOCK_READY = 4,
 };
-enum : uint32_t { // what can happen to a socket on the standby
+enum : uint32_t {             // what can happen to a socket on the standby
     RSVP_SSOCK_EV_ATTACH = 0, // the master has told of it; give it the identifier with RSVP_SetSocketId() first
     RSVP_SSOCK_EV_ATTACHED = 1,
     RSVP_SSOCK_EV_CLOSE_NOTICE = 2, // the master is going to close it
@@ -172,6 +172,15 @@ struct RSVP_SOCKET_PATH_NODE_S {
     // Send caches that wait for the path, to be sent again when it is usable. Not owned.
     RSVP_TREE_S<RSVP_CACHE_S, RSVP_CACHE_S> pathCacheTree;
     RSVP_TREE_S<RSVP_CACHE_S, RSVP_CACHE_S> resvCacheTree;
+};
+
+// A socket path as the standby is told of it.
+struct RSVP_SOCK_PATH_BACKUP_S {
+    RSVP_SOCKET_PATH_KEY_S key;
+    uint32_t sockHandle;
+    uint32_t pathId;
+    uint8_t subState;
+    uint16_t pathInvalidType;
 };
 
 // A pipe that the socket service opened towards this instance by itself.

@@ -20,6 +20,7 @@ struct RSVP_PKT_INFO_S {
 
     // MESSAGE_ID to be inserted when the packet is sent
     uint8_t ucMsgIdFlags;  // 1: an acknowledgement is wanted
+    uint8_t ucIsRepeated;  // 1 from the second time on that it is sent for want of an acknowledgement
     uint32_t uiMsgIdEpoch; // 0: none is inserted
     uint32_t uiMsgId;
 
@@ -28,9 +29,9 @@ struct RSVP_PKT_INFO_S {
     RSVP_SENDER_TEMPLATE_KEY_S stSenderKey; // PathErr or ResvTear to be sent: finds the LSP's path receive cache
 
     // From the first pass, while a received packet is processed
-    uint32_t uiKeyMask;                 // RSVP_FIRST_PASS_SESSION, RSVP_FIRST_PASS_HOP
-    RSVP_SESSION_KEY_S *pstSessionCopy; // owned by the neighbour side, which frees it before it returns
-    RSVP_HOP_S *pstHopCopy;             // the same
+    uint32_t uiKeyMask;                       // RSVP_FIRST_PASS_SESSION, RSVP_FIRST_PASS_HOP
+    const RSVP_SESSION_KEY_S *pstSessionCopy; // not owned; valid while its handler runs
+    const RSVP_HOP_S *pstHopCopy;             // the same
 
     uint32_t uiBlackhole; // sent: 1 marks the buffer as a blackhole packet
     uint32_t uiBadPkt;    // received: 1 when the neighbour side refused it

@@ -66,6 +66,11 @@ RSVP_PENDING uint32_t RSVP_ProcSocketDetectResult(const uint8_t *, uint32_t, RSV
     return RSVP_PENDING_GAP();
 }
 
+RSVP_PENDING RSVP_CAP_PKT_ENTRY_S *RSVP_FindCapPktEntry(const RSVP_CAP_PKT_KEY_S *, RSVP_LOCAL_DATA_S *)
+{
+    return nullptr;
+}
+
 RSVP_PENDING uint32_t RSVP_IsDiagnosingThisLsp(const RSVP_PSB_S *, const RSVP_S2L_LEAF_KEY_S *, RSVP_LOCAL_DATA_S *)
 {
     return 0;

@@ -87,3 +87,13 @@ RSVP_PENDING uint32_t RSVP_CreateHelloRefreshJob(RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK; // no neighbour is up
 }
+
+RSVP_PENDING uint32_t RSVP_NmProcHelloMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_NmProcTransRecvPathMsg(const RSVP_DI_TRANS_MSG_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}

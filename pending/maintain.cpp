@@ -164,3 +164,16 @@ RSVP_PENDING void RSVP_WriteAllCompCommunInfoLog(RSVP_LOCAL_DATA_S *) {}
 RSVP_PENDING void RSVP_WriteStatisticInfoLog(RSVP_LOCAL_DATA_S *) {}
 
 RSVP_PENDING void RSVP_RecordHistoryAlarmInLog(RSVP_LOCAL_DATA_S *) {}
+RSVP_PENDING void RSVP_EventLogRcvErrProtPack(uint32_t, uint32_t, uint32_t, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_RecodeInterfaceRecvPacket(uint32_t, uint32_t, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_RecodeInterfaceSendPacket(uint32_t, uint32_t, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_RecodeInterfaceSendPacketFailed(uint32_t, uint32_t, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_RecodeInterfaceRetransPacket(uint32_t, uint32_t, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_RecodeLspPacketInfo(RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_RecordCacheUpdateTime(RSVP_CACHE_S *) {}

@@ -19,7 +19,12 @@ enum : uint32_t { // what the socket service has said of a capture
     RSVP_CAP_SOCK_STARTED = 3,
     RSVP_CAP_SOCK_START_FAILED = 4,
     RSVP_CAP_SOCK_STOPPED = 5,
+    RSVP_CAP_SOCK_STOP_NOT_SENT = 6,
 };
 uint32_t RSVP_RefreshCapSockStatus(RSVP_CAP_SOCK_ENTRY_S *capSock, uint32_t input, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcSocketDetectResult(const uint8_t *body, uint32_t length, RSVP_CAP_SOCK_ENTRY_S *capSock,
                                      uint32_t msgLength, RSVP_LOCAL_DATA_S *local);
+
+RSVP_CAP_PKT_ENTRY_S *RSVP_FindCapPktEntry(const RSVP_CAP_PKT_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+// 1: the LSP, named by its block or by its key, is being diagnosed at this ingress.
+uint32_t RSVP_IsDiagnosingThisLsp(const RSVP_PSB_S *psb, const RSVP_S2L_LEAF_KEY_S *key, RSVP_LOCAL_DATA_S *local);

@@ -12,3 +12,11 @@ int32_t RSVP_CompareEventLogKey(const RSVP_EVENT_LOG_KEY_S *a, const RSVP_EVENT_
 
 // An LSP that went down, with its RSVP_LASTERR_; nothing for one that was never up.
 void RSVP_SendLspErrEventLog(const RSVP_PSB_S *psb, uint32_t lastError, RSVP_LOCAL_DATA_S *local);
+
+enum : uint32_t { // what was wrong with a received RSVP packet
+    RSVP_BAD_PKT_LABEL = 1,
+    RSVP_BAD_PKT_DECODE = 2,
+    RSVP_BAD_PKT_CHECKSUM = 3, // or another field of the common header, or the interface
+    RSVP_BAD_PKT_AUTH = 4,
+};
+void RSVP_EventLogRcvErrProtPack(uint32_t msgType, uint32_t code, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);

@@ -21,3 +21,11 @@ uint32_t RSVP_ClearTeStatistics(RSVP_LOCAL_DATA_S *local);
 void RSVP_WriteGlobalPktStatInfoLog(RSVP_LOCAL_DATA_S *local);
 void RSVP_WriteAllCompCommunInfoLog(RSVP_LOCAL_DATA_S *local);
 void RSVP_WriteStatisticInfoLog(RSVP_LOCAL_DATA_S *local);
+// Messages of an interface by type, 255 for a bad one. Nothing without an interface entry.
+void RSVP_RecodeInterfaceRecvPacket(uint32_t ifIndex, uint32_t msgType, RSVP_LOCAL_DATA_S *local);
+void RSVP_RecodeInterfaceSendPacket(uint32_t ifIndex, uint32_t msgType, RSVP_LOCAL_DATA_S *local);
+void RSVP_RecodeInterfaceSendPacketFailed(uint32_t ifIndex, uint32_t msgType, RSVP_LOCAL_DATA_S *local);
+void RSVP_RecodeInterfaceRetransPacket(uint32_t ifIndex, uint32_t msgType, RSVP_LOCAL_DATA_S *local);
+// A message through a cache
+void RSVP_RecodeLspPacketInfo(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+void RSVP_RecordCacheUpdateTime(RSVP_CACHE_S *cache);

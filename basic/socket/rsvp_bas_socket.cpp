@@ -5,6 +5,7 @@
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/socket/rsvp_bas_mmgr_socket.h"
 #include "basic/socket/rsvp_bas_sock_path.h"
+#include "basic/socket/rsvp_bas_sock_path_job.h"
 #include "basic/socket/rsvp_bas_socket_spec.h"
 #include "basic/socket/rsvp_bas_socket_switch.h"
 #include "core/backup/rsvp_cor_ha_rbackup_if.h"

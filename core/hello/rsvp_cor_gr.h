@@ -9,3 +9,6 @@ void RSVP_CancelRecoveryPathJob(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 
 // Graceful restart switched off.
 uint32_t RSVP_ProcGrSupportDisable(RSVP_LOCAL_DATA_S *local);
+
+// Sends a Recovery Path that the core has formed.
+uint32_t RSVP_NmProcTransRecvPathMsg(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DATA_S *local);

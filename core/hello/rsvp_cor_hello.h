@@ -22,3 +22,5 @@ uint32_t RSVP_ProcCfgNodeIdNbr(const uint8_t *record, uint32_t operation, RSVP_L
 
 // One pass of hellos over every neighbour that is up, once the sockets have changed to this copy.
 uint32_t RSVP_CreateHelloRefreshJob(RSVP_LOCAL_DATA_S *local);
+
+uint32_t RSVP_NmProcHelloMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local); // a received Hello

@@ -6,7 +6,7 @@
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_teardown.h"
 #include "basic/peers/rsvp_bas_cm.h"
-#include "basic/socket/rsvp_bas_sock_path.h"
+#include "basic/socket/rsvp_bas_sock_path_job.h"
 #include "basic/socket/rsvp_bas_socket.h"
 #include "core/backup/rsvp_cor_ha_aging.h"
 #include "core/bypass/rsvp_cor_frr_bypass.h"

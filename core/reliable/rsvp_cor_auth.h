@@ -18,3 +18,11 @@ enum : uint32_t { // what a digest is for
 };
 void RSVP_CalcDigest(const RSVP_CFG_AUTH_S *auth, const RSVP_PKT_INFO_S *pkt, uint32_t purpose,
                      RSVP_LOCAL_DATA_S *local); // into the packet
+
+// The configuration that applies to a neighbour; null when there is none. 'isPeer', which may be null, gets 1 when it
+// is that of a configured peer. RSVP_ERR: that cannot be told yet.
+uint32_t RSVP_GetMatchingAuthInfo(const RSVP_NBR_S *nbr, const RSVP_CFG_AUTH_S **auth, uint32_t *isPeer,
+                                  uint32_t skipsInterface, RSVP_LOCAL_DATA_S *local);
+// Integrity of a received packet. Everything but RSVP_OK drops it. 'ifEntry' may be null.
+uint32_t RSVP_NmProcAuthMsg(RSVP_PKT_INFO_S *pkt, RSVP_MSG_PART_S *part, RSVP_IFENTRY_S *ifEntry,
+                            RSVP_LOCAL_DATA_S *local);

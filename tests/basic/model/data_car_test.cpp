@@ -35,6 +35,7 @@ struct CarTest : LocalDataTest {
     {
         RSVP_DeleteSessionCarDelayTimer(&session, local);
         RSVP_DestroyNbrTree(local);
+        RSVP_DeleteDelayDeleteInetSessionTimer(&session, local);
         RSVP_TreeRemove(local->interface.addrTree, addr);
         RSVP_Free(&addr, local);
         RSVP_DeleteIfEntryByPointer(ifEntry, local);

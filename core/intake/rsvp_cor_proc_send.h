@@ -1,0 +1,13 @@
+// The neighbour side's way to the wire: every packet gets its interface, its integrity data and its message identifier
+// here, and is counted.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+// 'pkt' and its packet stay the caller's; 'pkt' gets the message identifier and the capture mark. 'cache' is the send
+// cache that the packet comes from, or null.
+uint32_t RSVP_NmSendSockPkt(RSVP_PKT_INFO_S *pkt, RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+
+// Marks the Path of an LSP under diagnosis for capture.
+uint32_t RSVP_SetPacketSndCapFlag(RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+void RSVP_SetPacketSndCapFlagByEntryAndSock(RSVP_PKT_INFO_S *pkt, const RSVP_CAP_PKT_KEY_S *key,
+                                            RSVP_LOCAL_DATA_S *local);
