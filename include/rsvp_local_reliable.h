@@ -9,8 +9,6 @@ struct RSVP_KEYCHAIN_NODE_S;
 
 struct RSVP_LOCAL_RELIABLE_S {
     // Message identifiers
-    uint32_t isSrefreshEnabled;
-    uint32_t isReliableEnabled;
     uint32_t Epoch;                                                // 24 bits
     uint32_t GlobalMsgId;                                          // next identifier, 1 at construction
     RSVP_TREE_S<RSVP_MSGID_ENTRY_S, RSVP_MSGID_ENTRY_S> msgIdTree; // send side

@@ -218,7 +218,7 @@ static bool DecodeResvErr(RSVP_READER_S objects, const RSVP_OBJ_TABLE_S<RSVP_OBJ
     if (walk.end == RSVP_WALK_BAD_HEAD)
         RSVP_RecordRcvPacket(RSVP_ERRPKT_LENGTH, local);
     if (walk.end == RSVP_WALK_AT_LAST &&
-        RSVP_FindFlowDescriptors(&walk.rest, RSVP_MSG_RESVERR, RSVP_ERRPKT_LENGTH, local) == RSVP_OK &&
+        RSVP_FindFlowDescriptors(&walk.rest, &walk.object, RSVP_MSG_RESVERR, RSVP_ERRPKT_LENGTH, local) == RSVP_OK &&
         RSVP_DecodeFlowDesc(walk.rest.next, static_cast<int32_t>(RSVP_Left(walk.rest)), msg, RSVP_MSG_RESVERR, ctx,
                             local) == RSVP_OK)
         return true;

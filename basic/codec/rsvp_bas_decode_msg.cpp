@@ -103,8 +103,8 @@ uint32_t RSVP_DecodeNextLeaf(RSVP_OBJECT_S object, RSVP_LIST_S<RSVP_S2L_DESC_NOD
     return RSVP_P2MP_DecSubLspObj(object.body, object.head, &leaf->destination, ctx, local);
 }
 
-uint32_t RSVP_FindFlowDescriptors(RSVP_READER_S *behindStyle, uint32_t msgType, uint8_t badHeadKind,
-                                  RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_FindFlowDescriptors(RSVP_READER_S *behindStyle, RSVP_OBJECT_S *last, uint32_t msgType,
+                                  uint8_t badHeadKind, RSVP_LOCAL_DATA_S *local)
 {
     static constexpr char kNothing[] = "wrong buffer len, len=%d";
     auto left = [&] { return static_cast<int32_t>(RSVP_Left(*behindStyle)); };
@@ -112,17 +112,16 @@ uint32_t RSVP_FindFlowDescriptors(RSVP_READER_S *behindStyle, uint32_t msgType, 
         return RSVP_FAIL(kNothing, left());
 
     RSVP_READER_S in = *behindStyle;
-    RSVP_OBJECT_S object{};
     RSVP_STEP step = RSVP_STEP_END;
-    while ((step = RSVP_NextObject(in, object)) == RSVP_STEP_PART) {
-        if (object.head.classNum == RSVP_CLASS_FLOWSPEC ||
-            (object.head.classNum == RSVP_CLASS_FILTER_SPEC && msgType == RSVP_MSG_RESVTEAR))
+    while ((step = RSVP_NextObject(in, *last)) == RSVP_STEP_PART) {
+        if (last->head.classNum == RSVP_CLASS_FLOWSPEC ||
+            (last->head.classNum == RSVP_CLASS_FILTER_SPEC && msgType == RSVP_MSG_RESVTEAR))
             return RSVP_OK;
         *behindStyle = in;
     }
     if (step == RSVP_STEP_BAD) {
         RSVP_RecordRcvPacket(badHeadKind, local);
-        RSVP_TRACE(RSVP_DBG_ERROR, "invalid obj length: %u, packet current length:%d.\r\n", object.head.length, left());
+        RSVP_TRACE(RSVP_DBG_ERROR, "invalid obj length: %u, packet current length:%d.\r\n", last->head.length, left());
     } else {
         RSVP_RecordRcvPacket(RSVP_ERRPKT_LENGTH, local);
         RSVP_TRACE(RSVP_DBG_ERROR, kNothing, left());

@@ -48,5 +48,6 @@ uint32_t RSVP_DecodeNextLeaf(RSVP_OBJECT_S object, RSVP_LIST_S<RSVP_S2L_DESC_NOD
 
 // Passes over what stands between STYLE and the first FLOWSPEC, or in a ResvTear the first FILTER_SPEC. Gives RSVP_ERR
 // when nothing follows STYLE, and RSVP_MSG_REFUSED when none is found; a bad head is recorded as 'badHeadKind'.
-uint32_t RSVP_FindFlowDescriptors(RSVP_READER_S *behindStyle, uint32_t msgType, uint8_t badHeadKind,
-                                  RSVP_LOCAL_DATA_S *local);
+// 'last' is the last object that was read: with RSVP_OK the one that was looked for.
+uint32_t RSVP_FindFlowDescriptors(RSVP_READER_S *behindStyle, RSVP_OBJECT_S *last, uint32_t msgType,
+                                  uint8_t badHeadKind, RSVP_LOCAL_DATA_S *local);

@@ -85,7 +85,7 @@ static uint32_t DecodeResv(RSVP_READER_S objects, RESV_DECODE_S *resv, RSVP_DECO
         return RSVP_MSG_REFUSED;
     }
     if (walk.end == RSVP_WALK_AT_LAST) {
-        if (RSVP_FindFlowDescriptors(&walk.rest, RSVP_MSG_RESV, RSVP_ERRPKT_OBJECT, local) != RSVP_OK)
+        if (RSVP_FindFlowDescriptors(&walk.rest, &walk.object, RSVP_MSG_RESV, RSVP_ERRPKT_OBJECT, local) != RSVP_OK)
             return RSVP_MSG_REFUSED;
         uint32_t result = RSVP_DecodeFlowDesc(walk.rest.next, static_cast<int32_t>(RSVP_Left(walk.rest)), msg,
                                               RSVP_MSG_RESV, ctx, local);
@@ -145,7 +145,7 @@ static uint32_t DecodeResvConf(RSVP_READER_S objects, RSVP_COMM_MSG_S *msg, RSVP
     }
     if (walk.end != RSVP_WALK_AT_LAST)
         return walk.result == RSVP_OK ? RSVP_OK : RSVP_ERR;
-    uint32_t result = RSVP_FindFlowDescriptors(&walk.rest, RSVP_MSG_RESVCONF, RSVP_ERRPKT_LENGTH, local);
+    uint32_t result = RSVP_FindFlowDescriptors(&walk.rest, &walk.object, RSVP_MSG_RESVCONF, RSVP_ERRPKT_LENGTH, local);
     if (result != RSVP_OK)
         return result;
     result = RSVP_DecodeFlowDesc(walk.rest.next, static_cast<int32_t>(RSVP_Left(walk.rest)), msg, RSVP_MSG_RESVCONF,

@@ -2,6 +2,7 @@
 
 #include "basic/codec/rsvp_bas_decode.h"
 #include "basic/codec/rsvp_bas_decode_basobj.h"
+#include "basic/codec/rsvp_bas_decode_msg.h"
 #include "basic/codec/rsvp_bas_decode_resv.h"
 #include "basic/codec/rsvp_bas_decode_walk.h"
 #include "basic/codec/rsvp_bas_encdec_p2mp.h"
@@ -272,25 +273,6 @@ uint32_t RSVP_DecodeSeStyleFlowDescListPart(const RSVP_PKT_INFO_S *packet, const
     return DecodeFlows(kSeTable, RSVP_ObjectArea(objects, length), &flow, local);
 }
 
-// Passes over the objects between STYLE and the first FLOWSPEC.
-static uint32_t FindFlowSpec(RSVP_READER_S *rest, RSVP_OBJECT_S *flowSpec, RSVP_LOCAL_DATA_S *local)
-{
-    if (RSVP_Left(*rest) < sizeof(RSVP_OBJ_HEAD_S))
-        return RSVP_FAIL("wrong buffer len, len=%zu", RSVP_Left(*rest));
-    RSVP_READER_S in = *rest;
-    RSVP_STEP step = RSVP_STEP_END;
-    while ((step = RSVP_NextObject(in, *flowSpec)) == RSVP_STEP_PART) {
-        if (flowSpec->head.classNum == RSVP_CLASS_FLOWSPEC)
-            return RSVP_OK;
-        *rest = in;
-    }
-    RSVP_RecordRcvPacket(RSVP_ERRPKT_LENGTH, local);
-    if (step == RSVP_STEP_BAD)
-        return RSVP_FAIL("invalid obj length: %u, packet current length:%zu.\r\n", flowSpec->head.length,
-                         RSVP_Left(*rest));
-    return RSVP_FAIL("wrong buffer len, len=%zu", RSVP_Left(*rest));
-}
-
 // Behind STYLE. 'shared' bytes lie between the leading objects and 'rest'.
 static uint32_t DecodeDescriptors(RSVP_READER_S rest, RSVP_OBJECT_S flowSpec, size_t shared,
                                   RSVP_RESV_DECODE_INFO_S *info, RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local)
@@ -335,7 +317,7 @@ static uint32_t DecodePart(RSVP_READER_S area, size_t leading, RSVP_RESV_DECODE_
     }
     if (walk.end == RSVP_WALK_AT_LAST) {
         RSVP_READER_S rest = walk.rest;
-        if (FindFlowSpec(&rest, last, local) != RSVP_OK)
+        if (RSVP_FindFlowDescriptors(&rest, last, RSVP_MSG_RESV, RSVP_ERRPKT_LENGTH, local) != RSVP_OK)
             return RSVP_MSG_REFUSED;
         size_t shared = static_cast<size_t>(rest.next - area.next) - leading;
         if (DecodeDescriptors(rest, *last, shared, info, ctx, local) != RSVP_OK)

@@ -162,7 +162,7 @@ uint32_t RSVP_DecodeResvTearMsgPart(const RSVP_PKT_INFO_S *packet, const uint8_t
         return RSVP_MSG_REFUSED;
     }
     if (walk.end == RSVP_WALK_AT_LAST) {
-        if (RSVP_FindFlowDescriptors(&walk.rest, RSVP_MSG_RESVTEAR, RSVP_ERRPKT_LENGTH, local) != RSVP_OK)
+        if (RSVP_FindFlowDescriptors(&walk.rest, &walk.object, RSVP_MSG_RESVTEAR, RSVP_ERRPKT_LENGTH, local) != RSVP_OK)
             return RSVP_MSG_REFUSED;
         auto *decodeList =
             ctx->style == RSVP_STYLE_FF ? RSVP_DecodeFfStyleFlowDescListPart : RSVP_DecodeSeStyleFlowDescListPart;
@@ -202,7 +202,7 @@ static uint32_t DecodeResvTear(RSVP_WALK_S *walk, RSVP_COMM_MSG_S *msg, RSVP_DEC
         RSVP_RecordRcvPacket(RSVP_ERRPKT_LENGTH, local);
     if (walk->end != RSVP_WALK_AT_LAST)
         return walk->end == RSVP_WALK_DONE ? RSVP_OK : RSVP_ERR;
-    if (RSVP_FindFlowDescriptors(&walk->rest, RSVP_MSG_RESVTEAR, RSVP_ERRPKT_LENGTH, local) != RSVP_OK)
+    if (RSVP_FindFlowDescriptors(&walk->rest, &walk->object, RSVP_MSG_RESVTEAR, RSVP_ERRPKT_LENGTH, local) != RSVP_OK)
         return RSVP_ERR;
     uint32_t result = RSVP_DecodeFlowDesc(walk->rest.next, static_cast<int32_t>(RSVP_Left(walk->rest)), msg,
                                           RSVP_MSG_RESVTEAR, ctx, local);

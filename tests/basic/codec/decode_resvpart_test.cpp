@@ -1,7 +1,6 @@
 // The neighbour side's pass over a Resv: where the part of each sender lies, and what is refused.
 #include "basic/codec/rsvp_bas_decode_resvpart.h"
 
-#include "basic/codec/rsvp_bas_decode_resv.h"
 #include "basic/model/rsvp_bas_data_cache.h"
 #include "include/rsvp_type_packet.h"
 #include "tests/basic/codec/codec_test.h"
@@ -28,18 +27,8 @@ class ResvPartTest : public CodecTest
     RSVP_RESV_DECODE_INFO_S info{};
     RSVP_DECODE_CTX_S ctx{};
 
+    ResvPartTest() { local->frame.debugSwitch = RSVP_DBG_ALL; }
     ~ResvPartTest() override { RSVP_FREEResvDecodeInfo(&info, local); }
-
-    void SetUp() override
-    {
-        local->frame.debugSwitch = RSVP_DBG_ALL;
-        const uint8_t style[] = {0, 0, 0, RSVP_STYLE_SE};
-        RSVP_STYLE_S decoded{};
-        if (RSVP_DecodeStyleObj(style, {8, RSVP_CLASS_STYLE, 1}, &decoded, &ctx, local) != RSVP_OK) {
-            TakeAssertions();
-            GTEST_SKIP() << "the decoder of STYLE is still to come";
-        }
-    }
 
     void Prepare()
     {
