@@ -115,6 +115,36 @@ TEST_F(DecodePathTest, LeavesOfAP2mpPath)
     EXPECT_EQ(RSVP_ListLast(msg.path.s2lList)->ero->entries[0].address, 0x0A000202u);
 }
 
+TEST_F(DecodePathTest, GmplsPath)
+{
+    const std::string keys = kSession + "00140303 0a000102 00000007 00010008 0a000103\n" + kTime;
+    const std::string ero = "000c1401 01080a00 01022000\n";
+    const std::string request = "00081304 017d00ab\n"; // packet, switching type 125
+    const std::string tspec = "00200c06 000105dc 00020018 00000000 447a0000 44fa0000 453b8000 00000000\n";
+    const std::string label = "00082302 00000010\n";
+    const std::string objects =
+        keys + ero + request + kSender + tspec + label + "0008c301 0a000001\n0008c401 80000001\n";
+    ASSERT_EQ(Decode(objects), "0");
+    EXPECT_EQ(msg.path.session.flags, RSVP_SESSION_GMPLS);
+    EXPECT_EQ(SentOn(), objects);
+
+    struct {
+        const char *name;
+        std::string objects;
+        std::string outcome;
+    } const rows[] = {
+        {"without upstream label", keys + ero + request + kSender + tspec, "2"},
+        {"without explicit route", keys + request + kSender + tspec + label, "2"},
+        {"token bucket", keys + ero + request + kSender + kTspec + label, "2"},
+        {"Ethernet parameters for a packet LSP", keys + ero + kLabelRequest + kSender + tspec, "2"},
+        {"granularity", keys + ero + "00081304 011e00ab" + kSender + tspec + label, "2 21/2"},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        EXPECT_EQ(Decode(row.objects), row.outcome);
+    }
+}
+
 TEST_F(DecodePathTest, ValuesThatAreCorrected)
 {
     const std::string general = "01000008 04000001 00000001 06000001 49989680 08000001 00000000 0a000001 000005dc";
