@@ -233,6 +233,8 @@ static constexpr auto kSeTable = RSVP_BuildObjTable(kSeRows, "se flow desc list"
 static uint32_t DecodeFlows(const RSVP_OBJ_TABLE_S<FLOW_HANDLER> &table, RSVP_READER_S objects, FLOW_WALK_S *flow,
                             RSVP_LOCAL_DATA_S *local)
 {
+    if (RSVP_AnyNull({flow->info->nextFree}))
+        return RSVP_ERR;
     flow->start = objects.next;
     flow->startAt = flow->info->leadingOffset + flow->info->commonLength;
     RSVP_WALK_S walk =
