@@ -44,7 +44,8 @@ struct Greeter {
                                                  (*static_cast<Greeter **>(place))->Read(pipe);
                                              });
         const SOCK_CREATE_S create{.family = 2, .localAddr = address, .protocol = 46};
-        const SOCK_BUF_S options{};
+        const SOCK_OPTION_S values[6] = {};
+        const SOCK_BUF_S options{values, sizeof(values)};
         (void)SOCK_CreateSocketEx2(address, 3, &create, &options, &app, 1);
     }
 

@@ -37,7 +37,7 @@ void PeerExchange::Post(uint32_t pid, uint32_t type, uint32_t local, uint32_t pe
     for (const uint32_t word : {type, local, peer, value})
         AppendBe32(msg, word);
     msg.insert(msg.end(), data.begin(), data.end());
-    (void)component->Send(pid, kChannel, msg);
+    component->Tell(pid, kChannel, msg);
 }
 
 bool PeerExchange::CanReceive() const
@@ -72,6 +72,16 @@ void PeerExchange::TellEverybody()
     for (const auto &other : topology.Nodes())
         if (other->exchange)
             other->exchange->TellChanges();
+}
+
+void PeerExchange::Begin(Component &copy)
+{
+    if (users.insert(copy.Cid()).second)
+        copy.OnEnd([this, cid = copy.Cid()] {
+            users.erase(cid);
+            TellEverybody();
+        });
+    Forget(copy.Pid());
 }
 
 void PeerExchange::Forget(uint32_t pid)
@@ -133,13 +143,14 @@ uint32_t PidOf(const void *lib)
 void *DIXLIB_Init(uint32_t self, uint32_t dixPid, Handle memory)
 {
     auto *exchange = Registry::Find<PeerExchange>(IdKind::PeerExchange, dixPid);
-    const auto *copy = Registry::Find<Component>(IdKind::Cid, self);
-    void *block = exchange ? ZIB_SimpleAlloc_F(memory, sizeof(Library), __FILE__, __LINE__) : nullptr;
+    auto *copy = Registry::Find<Component>(IdKind::Cid, self);
+    if (!copy)
+        copy = Registry::Find<Component>(IdKind::Pid, self);
+    void *block = exchange && copy ? ZIB_SimpleAlloc_F(memory, sizeof(Library), __FILE__, __LINE__) : nullptr;
     if (!block)
         return nullptr;
-    auto *lib = new (block) Library{copy ? copy->Pid() : self, dixPid};
-    exchange->Forget(lib->pid);
-    return lib;
+    exchange->Begin(*copy);
+    return new (block) Library{copy->Pid(), dixPid};
 }
 
 uint32_t DIXLIB_AdvertiseServiceOnPeer(void *lib, uint32_t service, const DIX_PEER_S *peer)

@@ -439,6 +439,13 @@ uint32_t Component::Send(uint32_t dest, uint16_t channel, std::initializer_list<
     return Send(dest, channel, std::span(bytes.begin(), bytes.size()));
 }
 
+void Component::Tell(uint32_t pid, uint16_t channel, std::span<const uint8_t> bytes)
+{
+    if (const auto *master = Registry::Find<Component>(IdKind::Pid, pid))
+        router.GetLoop().Post(master->Cid(), DMS_IID_ORDINARY, static_cast<uint8_t>(channel >> 8),
+                              static_cast<uint8_t>(channel), setup.cid, bytes);
+}
+
 bool Component::GetEnv(uint32_t id, uint32_t *value) const
 {
     auto at = env.find(id);

@@ -139,7 +139,7 @@ InterfaceManager::~InterfaceManager()
 void InterfaceManager::Post(uint32_t pid, Bytes msg)
 {
     StoreBe16(&msg[0], static_cast<uint16_t>(msg.size()));
-    (void)component->Send(pid, kChannel, msg);
+    component->Tell(pid, kChannel, msg);
 }
 
 void InterfaceManager::Receive(const uint8_t *payload)
@@ -298,21 +298,27 @@ void InterfaceManager::Subscribe(uint32_t pid, std::span<const uint8_t> head, co
 void InterfaceManager::AnswerQuery(uint32_t pid, std::span<const uint8_t> msg, const std::vector<Bytes> &keys,
                                    const std::vector<uint16_t> &types)
 {
-    Bytes answer(msg.begin(), msg.begin() + kHead);
-    answer[2] |= IFM_FLAG_ANSWER;
+    Bytes head(msg.begin(), msg.begin() + kHead);
+    head[2] |= IFM_FLAG_ANSWER;
+    head[22] = static_cast<uint8_t>(types.size());
+    head[23] = 0;
+    Bytes answer = head;
     uint16_t count = 0;
+    const auto post = [&] {
+        StoreBe16(&answer[20], std::exchange(count, uint16_t{0}));
+        Post(pid, std::exchange(answer, head));
+    };
     for (const Bytes &key : keys) {
         for (const auto &[ifIndex, items] : Look(key, types)) {
+            if (answer.size() >= kFull)
+                post();
             Append(answer, key);
             for (const Bytes &item : items)
                 Append(answer, item);
             count++;
         }
     }
-    StoreBe16(&answer[20], count);
-    answer[22] = static_cast<uint8_t>(types.size());
-    answer[23] = 0;
-    Post(pid, std::move(answer));
+    post();
 }
 
 // Compares with what was told last, so each change is sent once, whatever caused it.

@@ -82,7 +82,8 @@ void Link::Arrive(Interface &to, const PacketPtr &packet)
         next.out->link->Send(*next.out, *next.in, packet);
         return;
     }
-    Interface &in = packet->tunnelExit ? *packet->tunnelExit : to;
+    Interface *exit = packet->tunnelExit;
+    Interface &in = exit && exit->IsUp() ? *exit : to;
     if (in.node->receive)
         in.node->receive(in, packet);
 }

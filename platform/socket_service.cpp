@@ -78,6 +78,7 @@ SocketService::SocketService(Router &home, Topology &network, Node &place)
 {
     Registry::Put(IdKind::SocketService, Pid(), this);
     Registry::Put(IdKind::SocketService, Cid(), this);
+    Registry::Put(IdKind::SocketService, router.Number(), this);
     node.receive = [this](Interface &in, PacketPtr packet) { Receive(in, std::move(packet)); };
     topology.OnChange([this] { ReportPaths(); });
 }
@@ -93,6 +94,7 @@ SocketService::~SocketService()
         delete buf;
     Registry::Remove(IdKind::SocketService, Pid());
     Registry::Remove(IdKind::SocketService, Cid());
+    Registry::Remove(IdKind::SocketService, router.Number());
 }
 
 SocketService::Socket *SocketService::Find(uint32_t socketId)
@@ -268,6 +270,7 @@ void SocketService::Create(uint32_t cid, uint32_t handle, uint32_t sn)
     socket.attached.insert(cid);
     socket.activeCid = cid;
     Reply(cid, {SOCK_MSG_CREATED, id, handle}, 0, sn);
+    ReportPaths();
 }
 
 void SocketService::Close(uint32_t cid, const SOCK_FD_S &fd, uint32_t handle, uint32_t sn)
@@ -326,6 +329,7 @@ void SocketService::Synchronise(uint32_t cid, uint8_t answerType, uint32_t sn)
             if (socket->attached.contains(cid))
                 socket->activeCid = cid;
     Reply(cid, {answerType, 0, 0}, code, sn);
+    ReportPaths();
 }
 
 // ---- options
@@ -387,6 +391,8 @@ bool SocketService::IsReachable(uint32_t destination, uint32_t ifIndex)
 void SocketService::ReportPaths()
 {
     for (const auto &[id, socket] : sockets) {
+        if (socket->activeCid == 0)
+            continue; // the copy that takes over hears it
         for (auto &[destination, path] : socket->paths) {
             const bool isUsable = IsReachable(destination, path.ifIndex);
             if (isUsable == path.isUsable)
@@ -519,6 +525,11 @@ void SocketService::SetTokens(uint32_t pipeId, const uint32_t param[3])
     std::copy_n(param, 3, FindPipe(pipeId)->tokens);
 }
 
+void SocketService::Keep(const std::string &what, std::span<const uint32_t> param)
+{
+    kept[what].assign(param.begin(), param.end());
+}
+
 // One event is on its way at a time, and each is a dispatch of its own behind the messages that wait.
 void SocketService::RaiseEvent(Pipe &pipe)
 {
@@ -616,12 +627,15 @@ void SocketService::FreeBuffer(MBUF_S *buf)
         delete buf;
 }
 
-std::vector<std::string> SocketService::Buffers() const
+std::vector<std::string> SocketService::Leaks() const
 {
     std::vector<std::string> lines;
     for (const MBUF_S *buf : buffers)
-        lines.push_back((buf->file ? std::string(buf->file) + ":" + std::to_string(buf->line) : "received") + ", " +
-                        std::to_string(buf->bytes.size()) + " bytes");
+        lines.push_back("message buffer of " + std::string(buf->file ? buf->file : "?") + ":" +
+                        std::to_string(buf->line) + ", " + std::to_string(buf->bytes.size()) + " bytes");
+    for (const auto &[id, pipe] : pipes)
+        if (!sockets.contains(pipe->socketId))
+            lines.push_back("pipe to " + AddressText(pipe->handle) + ", whose socket is closed");
     std::sort(lines.begin(), lines.end());
     return lines;
 }
@@ -685,7 +699,7 @@ void SocketService::SendThroughBypass(uint32_t mergePoint, PacketPtr packet)
         counters.lost++;
         return;
     }
-    packet->tunnelExit = end->link && end->IsUp() ? end : nullptr;
+    packet->tunnelExit = end->link ? end : nullptr;
     packet->tunnel.assign(way->rbegin(), way->rend() - 1);
     const Hop first = way->front();
     first.out->link->Send(*first.out, *first.in, std::move(packet));
@@ -774,6 +788,12 @@ std::string SocketService::Dump() const
         return text.append("\n");
     };
     std::string text;
+    for (const auto &[what, param] : kept) {
+        text.append(what);
+        for (const uint32_t word : param)
+            text.append(" ").append(std::to_string(word));
+        text.append("\n");
+    }
     for (const auto &[cid, block] : registrations)
         text.append("component ").append(std::to_string(cid)).append(" registered").append(words(block));
     for (const auto &[id, socket] : sockets) {

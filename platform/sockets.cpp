@@ -20,6 +20,13 @@ static SocketService *ServiceOfPipe(uint32_t pipe)
     return Registry::Find<SocketService>(IdKind::Pipe, pipe);
 }
 
+// For calls that name nothing but the instance: the service of the router on which it runs.
+static SocketService *ServiceOfCaller()
+{
+    const Component *caller = Loop::Current();
+    return caller ? Registry::Find<SocketService>(IdKind::SocketService, caller->Home().Number()) : nullptr;
+}
+
 static std::span<const uint8_t> BytesOf(const void *data, uint32_t len)
 {
     return {static_cast<const uint8_t *>(data), len};
@@ -27,18 +34,32 @@ static std::span<const uint8_t> BytesOf(const void *data, uint32_t len)
 
 uint32_t SOCK_AppRegisterWithTlv(const SOCK_APP_S *app, uint32_t sn, const void *block, uint32_t len)
 {
+    constexpr uint32_t kBlock = 52;
     SocketService *service = ServiceOf(app);
-    if (!service || !block)
+    if (!service || !block || len != kBlock)
         return WrongUse();
     service->Register(app->appCid, BytesOf(block, len), sn);
     return 0;
 }
 
-uint32_t SOCK_CreateSocketEx2(uint32_t handle, uint32_t, const SOCK_CREATE_S *create, const SOCK_BUF_S *options,
+// A raw IPv4 socket for RSVP, whose handle is its address, with its six options.
+static bool IsSound(uint32_t handle, uint32_t kind, const SOCK_CREATE_S *create, const SOCK_BUF_S *options)
+{
+    constexpr uint32_t kRaw = 3;
+    constexpr uint8_t kIpv4 = 2;
+    constexpr uint32_t kRsvp = 46;
+    if (!create || !options || !options->data)
+        return false;
+    const uint32_t address = handle == 0 ? SOCK_NONE : handle;
+    return kind == kRaw && create->family == kIpv4 && create->protocol == kRsvp && create->localAddr == address &&
+           options->len == 6 * sizeof(SOCK_OPTION_S);
+}
+
+uint32_t SOCK_CreateSocketEx2(uint32_t handle, uint32_t kind, const SOCK_CREATE_S *create, const SOCK_BUF_S *options,
                               const SOCK_APP_S *app, uint32_t sn)
 {
     SocketService *service = ServiceOf(app);
-    if (!service || !create || !options || options->len % sizeof(SOCK_OPTION_S) != 0)
+    if (!service || !IsSound(handle, kind, create, options))
         return WrongUse();
     service->Create(app->appCid, handle, sn);
     return 0;
@@ -66,19 +87,19 @@ uint32_t SOCK_AttachSocket2(const SOCK_FD_S *fd, uint32_t handle, uint32_t mode,
     return 0;
 }
 
-uint32_t SOCK_BindIf2(const SOCK_FD_S *fd, const SOCK_BIND_S *bind, uint32_t, const SOCK_APP_S *app, uint32_t sn)
+uint32_t SOCK_BindIf2(const SOCK_FD_S *fd, const SOCK_BIND_S *bind, uint32_t one, const SOCK_APP_S *app, uint32_t sn)
 {
     SocketService *service = ServiceOf(app);
-    if (!service || !fd || !bind)
+    if (!service || !fd || !bind || one != 1)
         return WrongUse();
     service->Bind(app->appCid, *fd, bind->ifIndex, sn);
     return 0;
 }
 
-uint32_t SOCK_UnbindIf2(const SOCK_FD_S *fd, const SOCK_BIND_S *bind, uint32_t, const SOCK_APP_S *app, uint32_t sn)
+uint32_t SOCK_UnbindIf2(const SOCK_FD_S *fd, const SOCK_BIND_S *bind, uint32_t one, const SOCK_APP_S *app, uint32_t sn)
 {
     SocketService *service = ServiceOf(app);
-    if (!service || !fd || !bind)
+    if (!service || !fd || !bind || one != 1)
         return WrongUse();
     service->Unbind(app->appCid, *fd, bind->ifIndex, sn);
     return 0;
@@ -190,12 +211,21 @@ uint32_t ZIB_PipeTokenSet(uint32_t pipe, const uint32_t param[3])
 
 uint32_t QOD_PipePTInit(void *, const uint32_t param[4])
 {
-    return param ? 0 : WrongUse(); // tokens are permissions here: there is no pool to set up
+    if (!param)
+        return WrongUse();
+    if (SocketService *service = ServiceOfCaller())
+        service->Keep("tokens", {param, 4});
+    return 0;
 }
 
-uint32_t ZIB_PipeLowPrioSchAreaSchNumUpdate(uint32_t cid, uint32_t, uint32_t)
+uint32_t ZIB_PipeLowPrioSchAreaSchNumUpdate(uint32_t cid, uint32_t area, uint32_t number)
 {
-    return Registry::Find<Component>(IdKind::Cid, cid) ? 0 : WrongUse();
+    if (!Registry::Find<Component>(IdKind::Cid, cid))
+        return WrongUse();
+    const uint32_t param[] = {cid, area, number};
+    if (SocketService *service = ServiceOfCaller())
+        service->Keep("low priority", param);
+    return 0;
 }
 
 uint32_t MBUF_TokenAlloc_fl(uint32_t pipe, MBUF_S *buf, Handle, const char *, uint32_t)

@@ -69,8 +69,8 @@ std::vector<std::string> World::Leaks() const
             leaks.push_back(router.host.Name() + ": " + leak);
     };
     for (const auto &router : routers) {
-        for (const std::string &buffer : router->sockets.Buffers())
-            note(*router, "message buffer of " + buffer);
+        for (const std::string &leak : router->sockets.Leaks())
+            note(*router, leak);
         note(*router, router->config.Leaks());
     }
     return leaks;

@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 #include <map>
+#include <set>
 #include <span>
 #include <utility>
 
@@ -18,7 +19,7 @@ class PeerExchange
 
     uint32_t Pid() const { return component->Pid(); }
 
-    void Forget(uint32_t pid); // a component starts anew
+    void Begin(Component &copy); // a component starts, or starts anew
     void Advertise(uint32_t pid, uint32_t local, uint32_t peer);
     void Withdraw(uint32_t pid, uint32_t local, uint32_t peer);
     void Send(uint32_t peer, std::span<const uint8_t> data);
@@ -29,6 +30,7 @@ class PeerExchange
         bool isReady; // as the component was told
     };
 
+    void Forget(uint32_t pid);
     bool CanReceive() const; // a component has advertised itself under an address of this router
     PeerExchange *Reach(uint32_t peer) const;
     void TellChanges();
@@ -40,4 +42,5 @@ class PeerExchange
     Node &node;
     Component *component;
     std::map<std::pair<uint32_t, uint32_t>, Advertisement> advertisements; // by PID and peer
+    std::set<uint32_t> users;                                              // copies whose end is awaited
 };

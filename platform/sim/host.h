@@ -70,6 +70,9 @@ class Component
     uint32_t Send(uint32_t dest, uint16_t channel, std::span<const uint8_t> bytes);
     uint32_t Send(uint32_t dest, uint16_t channel, std::initializer_list<uint8_t> bytes);
 
+    // Tells the master of another component something that is said only once: also a congested receiver gets it.
+    void Tell(uint32_t pid, uint16_t channel, std::span<const uint8_t> bytes);
+
     void SetEnv(uint32_t id, uint32_t value); // ZIB_ENV_…
     bool GetEnv(uint32_t id, uint32_t *value) const;
 

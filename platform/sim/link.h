@@ -18,7 +18,7 @@ struct Hop {
 struct Packet {
     std::vector<uint8_t> bytes;      // a complete IPv4 packet
     std::vector<Hop> tunnel;         // hops through a bypass tunnel still to go, last one first: nobody looks inside
-    Interface *tunnelExit = nullptr; // where it comes out then
+    Interface *tunnelExit = nullptr; // where it comes out then; none, or one that is down: where the last hop enters
     std::shared_ptr<void> onTheWay;  // let go when the packet has left the first link
 };
 using PacketPtr = std::shared_ptr<Packet>;

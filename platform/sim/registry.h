@@ -10,7 +10,7 @@ enum class IdKind : uint32_t {
     Router,        // Router, by its logical router number
     Database,      // configuration database
     Location,      // Router, by the location indexes of its components
-    SocketService, // by PID and by the CIDs of its locations
+    SocketService, // by PID, by CID, and by the number of its router
     Socket,
     Pipe,
     InterfaceManager,

@@ -53,13 +53,14 @@ class SocketService
         uint32_t sent;
         uint32_t received;  // handed to a pipe
         uint32_t forwarded; // to another router
-        uint32_t lost;      // sent without a way, or discarded on request
+        uint32_t lost;      // sent without a way
         uint32_t malformed;
         uint32_t unclaimed; // for this router, but no socket or no copy takes it
         uint32_t overflow;  // the pipe was full
     };
     const Counters &Count() const { return counters; }
-    std::vector<std::string> Buffers() const; // "file:line, size bytes" of all that are still with a component
+    // Message buffers that are still with a component, as "file:line, size bytes", and pipes that outlived their socket.
+    std::vector<std::string> Leaks() const;
     std::string Dump() const;                 // sockets, pipes and the values that are only kept
 
     // What components ask for: the operations of platform/sockets.h once the service is found.
@@ -83,6 +84,7 @@ class SocketService
     uint32_t OpenPipe(uint32_t cid, uint32_t socketId);
     void ClosePipe(uint32_t pipeId, bool isAnswered);
     void SetTokens(uint32_t pipeId, const uint32_t param[3]);
+    void Keep(const std::string &what, std::span<const uint32_t> param); // for Dump: tokens are permissions here
     uint32_t AskToken(uint32_t pipeId, bool isHighPriority);
 
     uint32_t Read(uint32_t pipeId, MBUF_S **out, uint32_t *handle); // 0: nothing waits
@@ -99,7 +101,7 @@ class SocketService
     struct Path {
         uint32_t id;
         uint32_t ifIndex;
-        bool isUsable;
+        bool isUsable; // as the active copy was told
     };
     struct Captured {
         std::vector<uint8_t> packet;
@@ -189,6 +191,7 @@ class SocketService
     std::map<uint32_t, uint32_t> bindings;                  // interface to global socket
     std::map<uint32_t, uint32_t> ifTraces;                  // interface to trace handle
     std::map<uint32_t, std::vector<uint8_t>> registrations; // by CID, as received
+    std::map<std::string, std::vector<uint32_t>> kept;      // what components set and has no effect
     std::map<uint8_t, uint32_t> failures;                   // answer type to the code of the next refusal
     std::set<uint32_t> known;                               // copies that have used the service
     std::unordered_set<MBUF_S *> buffers;                   // with a component

@@ -62,6 +62,10 @@ TEST(PeerExchange, DataFlowsWhileTheFarSideCanReceive)
     a.Send(0x02020202, 5);
     EXPECT_EQ(take(a), "2:2.2.2.2=0 ");
     EXPECT_EQ(take(b), "");
+    link.Up();
+    EXPECT_EQ(take(a), "2:2.2.2.2=1 ");
+    b.component.Kill();
+    EXPECT_EQ(take(a), "2:2.2.2.2=0 "); // its advertisement has gone with it
 
     a.Advertise(0x09090909); // no router has it: the answer takes its time
     EXPECT_EQ(take(a), "");

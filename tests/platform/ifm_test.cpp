@@ -162,6 +162,31 @@ TEST(InterfaceManager, KeysWithoutMatchGetARecordToo)
               Be({0, 99, 16, 4, 0, 0, 6, 4, 0, 0, 10, 0, 5, 4, 0, 1500, 2001, 4, 0, 0}));
 }
 
+TEST(InterfaceManager, NothingGetsLostOrCutShort)
+{
+    Client client;
+    (void)client.Ask(Subscribe(IndexKey(2), Be({2001, 0})));
+    client.component.SetMessageLimit(0); // congested: an update that it misses would never be repeated
+    client.link.Down();
+    EXPECT_EQ(client.Take().size(), 1u);
+
+    constexpr uint16_t kKeys = 2000; // answered with 44 bytes or more each
+    Bytes query(24 + 20 + 8 * kKeys);
+    const auto size = static_cast<uint32_t>(query.size());
+    EXPECT_EQ(IFM_BuildQueryMsgHead(kHead16.data(), kTypes.data(), 5, query.data(), size), 0u);
+    for (uint16_t i = 1; i <= kKeys; i++)
+        EXPECT_EQ(IFM_BuildQueryMsgBody(IndexKey(i).data(), query.data(), size), 0u);
+    const auto answers = client.Ask(query);
+    EXPECT_GT(answers.size(), 1u);
+    uint32_t records = 0;
+    for (const Bytes &answer : answers) {
+        EXPECT_EQ(LoadBe16(&answer[0]), answer.size());
+        EXPECT_EQ(answer[22], 5);
+        records += LoadBe16(&answer[20]);
+    }
+    EXPECT_EQ(records, kKeys);
+}
+
 TEST(InterfaceManager, QueriesAndTeLinks)
 {
     Client client;

@@ -118,6 +118,17 @@ TEST(Sockets, BypassTakesThePacketToTheMergePointUnseen)
     line.sender.Send(line.out, packet, ctrl);
     line.world.RunFor(1s);
     EXPECT_EQ(line.transit.packets, (std::vector<Talker::Received>{{0, 4, packet}, {0, 4, packet}}));
+
+    line.ab.Up();
+    d.node.interfaces[1]->link->Delay(10ms);
+    line.a.node.Find(2)->isEnabled = false; // the way leads over D all the same
+    line.world.network.Changed();
+    line.sender.Send(line.out, packet, ctrl);
+    line.world.RunFor(5ms);
+    line.ab.Down(); // on its way
+    line.world.RunFor(1s);
+    ASSERT_EQ(line.transit.packets.size(), 3u);
+    EXPECT_EQ(line.transit.packets[2].ifIndex, 4u);
     EXPECT_TRUE(other.packets.empty());
 }
 
@@ -155,6 +166,33 @@ TEST(Sockets, AfterASwitchoverTheOtherCopyReceives)
     EXPECT_EQ(slave.packets.size(), 2u);
     slave.component.Kill();
     EXPECT_EQ(line.b.sockets.SocketOf(slave.component.Pid(), kB), SOCK_NONE);
+}
+
+TEST(Sockets, WrongUseIsRefusedAndChangesNothing)
+{
+    Line line;
+    Talker &user = line.transit;
+    const SOCK_OPTION_S values[6] = {};
+    const SOCK_BUF_S options = {values, sizeof(values)};
+    const SOCK_BUF_S fewOptions = {values, 5 * sizeof(SOCK_OPTION_S)};
+    const SOCK_CREATE_S create{.family = 2, .localAddr = kB, .protocol = 46};
+    const SOCK_CREATE_S tcp{.family = 2, .localAddr = kB, .protocol = 6};
+    EXPECT_EQ(SOCK_CreateSocketEx2(kB, 1, &create, &options, &user.app, 1), 1u);
+    EXPECT_EQ(SOCK_CreateSocketEx2(kB, 3, &tcp, &options, &user.app, 1), 1u);
+    EXPECT_EQ(SOCK_CreateSocketEx2(kBa, 3, &create, &options, &user.app, 1), 1u); // another address
+    EXPECT_EQ(SOCK_CreateSocketEx2(kB, 3, &create, &fewOptions, &user.app, 1), 1u);
+    const uint8_t block[52] = {};
+    EXPECT_EQ(SOCK_AppRegisterWithTlv(&user.app, 1, block, 51), 1u);
+    line.world.RunFor(2s);
+    EXPECT_TRUE(user.answers.empty());
+    EXPECT_EQ(line.b.sockets.SocketOf(user.component.Pid(), kB), SOCK_NONE);
+
+    const auto socket = user.Open(kB);
+    const SOCK_FD_S fd = {socket.id, socket.pipe};
+    EXPECT_EQ(SOCK_CloseSocket2_fl(kB, &fd, &user.app, 2, {}, __FILE__, __LINE__), 0u);
+    EXPECT_EQ(line.world.Leaks(), std::vector<std::string>{"B: pipe to 2.2.2.2, whose socket is closed"});
+    EXPECT_EQ(ZIB_PipeClose(socket.pipe), 0u);
+    EXPECT_EQ(line.world.Leaks(), std::vector<std::string>{});
 }
 
 TEST(Sockets, RefusalsComeOncePerSecond)
@@ -309,13 +347,26 @@ TEST(Sockets, PathsAreReportedWhenTheyComeAndGo)
     }
     EXPECT_EQ(states, (std::vector<uint32_t>{1, 0, 1}));
 
-    option[4] = 1; // delete
-    EXPECT_EQ(SetOption(line.sender, line.out, option, 10), 0u);
+    // While no copy receives, nobody hears of a change. The one that takes over does.
+    Talker standby(line.a, line.sender.component.Pid());
+    const SOCK_FD_S fd = {line.out.id, line.out.pipe};
+    EXPECT_EQ(SOCK_AttachSocket2(&fd, 0, 1, &standby.app, 1), 0u);
+    line.sender.component.Kill();
     line.ab.Down();
     line.world.RunReady();
-    EXPECT_EQ(line.sender.notices.size(), 3u);
+    EXPECT_TRUE(standby.notices.empty());
+    EXPECT_EQ(SOCK_SyncEventNotify2(&fd, 9, &standby.app, 2), 0u);
+    line.world.RunReady();
+    ASSERT_EQ(standby.notices.size(), 1u);
+    EXPECT_EQ(LoadBe32(&standby.notices[0][88]), 0u);
+
+    option[4] = 1; // delete
+    EXPECT_EQ(SetOption(standby, line.out, option, 10), 0u);
+    line.ab.Up();
+    line.world.RunReady();
+    EXPECT_EQ(standby.notices.size(), 1u);
     option[2] = 57; // says more than there is
-    EXPECT_EQ(SetOption(line.sender, line.out, option, 11), 1u);
+    EXPECT_EQ(SetOption(standby, line.out, option, 11), 1u);
 }
 
 TEST(Sockets, CaptureGivesThePacketsThatPassItsFilter)

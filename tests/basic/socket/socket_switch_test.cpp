@@ -125,7 +125,8 @@ class StandbySockets : public SocketTest
     {
         const SOCK_APP_S master{master_.Cid(), a.sockets.Pid()};
         const SOCK_CREATE_S create{.family = 2, .localAddr = each->ipAddr, .protocol = 46};
-        const SOCK_BUF_S options{};
+        const SOCK_OPTION_S values[6] = {};
+        const SOCK_BUF_S options{values, sizeof(values)};
         SOCK_CreateSocketEx2(each->sockHandle, 3, &create, &options, &master, 1);
         RSVP_SetSocketId(each, a.sockets.SocketOf(rsvp.Pid(), each->sockHandle), local);
         RSVP_RunSlaverSocketFsm(each, RSVP_SSOCK_EV_ATTACH, local);
