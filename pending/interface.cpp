@@ -77,3 +77,23 @@ RSVP_PENDING uint32_t RSVP_ProcCfgLmpPeer(const uint8_t *, uint32_t, RSVP_LOCAL_
 }
 
 RSVP_PENDING void RSVP_DecPsbCountInIfSlot(const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *) {}
+
+// Jobs that a new master starts from the marks of the old one: they end at once.
+
+RSVP_PENDING uint32_t RSVP_BkdgDisableTeLink(RSVP_JOB_CB_S *, RSVP_LOCAL_DATA_S *)
+{
+    RSVP_PENDING_GAP();
+    return RSVP_BKGD_COMPLETE;
+}
+
+RSVP_PENDING uint32_t RSVP_BkdgIfDown(RSVP_JOB_CB_S *, RSVP_LOCAL_DATA_S *)
+{
+    RSVP_PENDING_GAP();
+    return RSVP_BKGD_COMPLETE;
+}
+
+RSVP_PENDING uint32_t RSVP_BkdgIfP2mpDisable(RSVP_JOB_CB_S *, RSVP_LOCAL_DATA_S *)
+{
+    RSVP_PENDING_GAP();
+    return RSVP_BKGD_COMPLETE;
+}

@@ -79,3 +79,9 @@ RSVP_PENDING uint32_t RSVP_ClearLspTcAction(uint32_t, RSVP_SESSIONENTRY_S *sessi
 }
 
 RSVP_PENDING void RSVP_RecordLspPathWhenPsbDown(const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING uint32_t RSVP_BkgdProcSoftStateRefresh(RSVP_JOB_CB_S *, RSVP_LOCAL_DATA_S *)
+{
+    RSVP_PENDING_GAP();
+    return RSVP_BKGD_COMPLETE; // the job ends at once
+}

@@ -192,14 +192,21 @@ void RSVP_DbgOutput(uint32_t mask, RSVP_LOCAL_DATA_S *local)
               local->frame.logBuffer, local->VrId);
 }
 
-// Appends to a text of which 'used' characters stand already. Gives the new length.
-[[gnu::format(printf, 4, 0)]] static size_t AppendText(char *text, size_t size, size_t used, const char *format,
-                                                       va_list args, const char *file, uint32_t line)
+struct LOG_PLACE_S { // of a log site, for the report of a text that cannot be formatted
+    const char *file;
+    uint32_t line;
+    const char *operation;
+};
+
+// Appends to a text that begins with 'head' characters, or none when that is negative. Gives the whole length.
+[[gnu::format(printf, 4, 0)]] static size_t AppendText(char *text, size_t size, int head, const char *format,
+                                                       va_list args, const LOG_PLACE_S &place)
 {
+    size_t used = head > 0 ? static_cast<size_t>(head) : 0;
     int written = vsnprintf_truncated_s(text + used, size - used, format, args);
     if (written >= 0)
         return used + static_cast<size_t>(written);
-    ZIB_Assert(file, line, "vsnprintf_truncated_s error, return value is %d", written);
+    ZIB_Assert(place.file, place.line, "%s error, return value is %d", place.operation, written);
     return used;
 }
 
@@ -238,7 +245,7 @@ static void BuildLogPath()
     char text[1024];
     int head = snprintf_truncated_s(text, sizeof(text), "\r\n[RSVP %c] [%u:%u:%u:%u] <%s:%s:%u>:", role, now.hour,
                                     now.minute, now.second, now.ms, function, file, line);
-    AppendText(text, sizeof(text), head > 0 ? static_cast<size_t>(head) : 0, format, args, file, line);
+    AppendText(text, sizeof(text), head, format, args, {file, line, "vsnprintf_truncated_s"});
 
     if (g_acRSVPCurrentFileName[0] == '\0')
         BuildLogPath();
@@ -267,7 +274,7 @@ void RSVP_LogInfo(RSVP_LOCAL_DATA_S *local, uint32_t, const char *function, cons
     char *text = local->frame.logBuffer;
     size_t size = RSVP_LOG_BUFFER_SIZE - 1; // the last byte stays 0
     int head = snprintf_truncated_s(text, size, "\r\n[RSVP] <%04u%05u>: ", source.number, line);
-    AppendText(text, size, head > 0 ? static_cast<size_t>(head) : 0, format, args, source.name, line);
+    AppendText(text, size, head, format, args, {source.name, line, "snprintf_truncated_s"});
     RSVP_DbgOutput(mask, local);
 }
 
@@ -308,8 +315,7 @@ void RSVP_TraceInfoToBuf(RSVP_LOCAL_DATA_S *local, const char *format, ...)
                                     now.second, now.ms);
     va_list args;
     va_start(args, format);
-    size_t length =
-        AppendText(text, sizeof(text), head > 0 ? static_cast<size_t>(head) : 0, format, args, __FILE__, __LINE__);
+    size_t length = AppendText(text, sizeof(text), head, format, args, {__FILE__, __LINE__, "vsnprintf_truncated_s"});
     va_end(args);
 
     if (length >= RSVP_TRACE_BUFFER_SIZE - local->frame.tracePos) {

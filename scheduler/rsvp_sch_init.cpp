@@ -309,6 +309,8 @@ uint32_t RSVP_Destruct(RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_EVENT, "Rsvp_Destruct:Rsvp destoryed now!\r\n");
+    if (!local->frame.dbgCondTree.info) // never constructed: there is nothing in it
+        return RSVP_OK;
     ReleasePeers(local);
     RSVP_DestructGlobelTree(local);
     RSVP_DestroyRouteSubsTree(local);

@@ -472,6 +472,7 @@ static void EmptyLooseRecords(RSVP_LOCAL_DATA_S *local)
         RSVP_Free(&reorder->request, local);
         RSVP_FreeRroInfo(&reorder->result);
     });
+    local->cspf.currRroReorder = nullptr;
 }
 
 void RSVP_DestructGlobelTree(RSVP_LOCAL_DATA_S *local)

@@ -7,7 +7,7 @@
 #include "include/rsvp_type_psb.h"
 #include "include/rsvp_type_route.h"
 
-static constexpr RSVP_SOURCE_S kSource{1022, "rsvp_bas_frr"};
+static constexpr RSVP_SOURCE_S kSource{1129, "rsvp_bas_frr"};
 
 void RSVP_GetOtherPsbInSameOutBranch(const RSVP_PSB_S *psb, RSVP_PSB_S **other, RSVP_LOCAL_DATA_S *local)
 {

@@ -27,7 +27,7 @@
 #include "platform/host.h"
 #include "scheduler/rsvp_bas_timer.h"
 
-static constexpr RSVP_SOURCE_S kSource{1008, "rsvp_bas_detour"};
+static constexpr RSVP_SOURCE_S kSource{1138, "rsvp_bas_detour"};
 
 static constexpr uint32_t kToBeDelMs = 30000;
 

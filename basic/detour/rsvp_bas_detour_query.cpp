@@ -18,7 +18,7 @@
 #include "include/rsvp_type_psb.h"
 #include "platform/host.h"
 
-static constexpr RSVP_SOURCE_S kSource{1008, "rsvp_bas_detour_query"};
+static constexpr RSVP_SOURCE_S kSource{1138, "rsvp_bas_detour_query"};
 
 void RSVP_FillTSpecForDetourPath(const RSVP_PSB_S *psb, RSVP_SENDER_TSPEC_S *tspec, RSVP_LOCAL_DATA_S *local)
 {

@@ -135,6 +135,19 @@ TEST_F(Debug, LongTextsAreCut)
     EXPECT_LT(local->frame.tracePos, RSVP_TRACE_BUFFER_SIZE);
 }
 
+TEST_F(Debug, TextsThatCannotBeFormattedAreReported)
+{
+    static constexpr wchar_t kNoAscii[] = {0x4E2D, 0};
+    local->frame.debugSwitch = RSVP_DBG_EVENT;
+    RSVP_LOG(local, RSVP_DBG_EVENT, kSource, "f", 483, "%ls", kNoAscii);
+    EXPECT_EQ(LastText(), "\r\n[RSVP] <100500483>: ");
+    RSVP_TraceInfoToBuf(local, "%ls", kNoAscii);
+    ASSERT_EQ(rsvp.Assertions().size(), 2u);
+    EXPECT_EQ(rsvp.Assertions()[0], "rsvp_bas_data_if:483 snprintf_truncated_s error, return value is -1");
+    EXPECT_TRUE(rsvp.Assertions()[1].ends_with(" vsnprintf_truncated_s error, return value is -1"));
+    rsvp.ClearAssertions();
+}
+
 TEST_F(Debug, FileLogTakesEveryLineUnderTheRootDirectory)
 {
     namespace fs = std::filesystem;

@@ -1,6 +1,9 @@
 // Construction and teardown of an instance, by the calls that its host makes.
 #include "scheduler/rsvp_sch_init.h"
 
+#include <cstring>
+#include <memory>
+
 #include <gtest/gtest.h>
 
 #include "include/rsvp_local.h"
@@ -80,6 +83,29 @@ TEST_F(Construction, RefusesUnknownPhasesAndEmptiesTheInstance)
     EXPECT_EQ(RSVP_Construct(7, rsvp.Pid(), rsvp.Cid(), rsvp.Local()), 10000u);
     EXPECT_FALSE(RSVP_TreeFirst(rsvp.Local()->interface.ifTree));
     EXPECT_FALSE(rsvp.Local()->frame.jobLib);
+}
+
+TEST_F(Construction, FailsForAComponentThatTheHostDoesNotKnow)
+{
+    static constexpr uint32_t kNobody = 4711;
+    Component::Scope scope(rsvp);
+    EXPECT_EQ(RSVP_Construct(0, rsvp.Pid(), kNobody, nullptr), 0x22801075u);
+
+    // With a record of its own it gets as far as the receiver of the pipe, and gives everything back.
+    auto record = std::make_unique<RSVP_LOCAL_DATA_S>();
+    std::memset(record.get(), 0xA5, sizeof(*record));
+    EXPECT_EQ(RSVP_Construct(0, rsvp.Pid(), kNobody, record.get()), 10000u);
+    EXPECT_FALSE(record->frame.jobLib);
+    EXPECT_FALSE(record->frame.packetBuffer);
+    EXPECT_EQ(rsvp.MemoryBlocks(), std::vector<std::string>());
+}
+
+TEST_F(Construction, TeardownOfAnEmptyRecordDoesNothing)
+{
+    auto record = std::make_unique<RSVP_LOCAL_DATA_S>();
+    Component::Scope scope(rsvp);
+    EXPECT_EQ(RSVP_Construct(3, rsvp.Pid(), rsvp.Cid(), record.get()), 10000u);
+    EXPECT_EQ(rsvp.Assertions(), std::vector<std::string>());
 }
 
 TEST_F(Construction, DiagnosisBlockIsMadeOnceAndWhole)

@@ -18,7 +18,7 @@ using namespace std::chrono_literals;
 namespace
 {
 // What the jobs under test do. Their kinds are those of the rows below.
-enum : uint32_t { SLICES = 1, DELETES_ITSELF, DESTROYS_ALL, RESTRAINED, BUDGETED, EMPTY };
+enum : uint32_t { SLICES = 1, DELETES_ITSELF, DESTROYS_ALL, RESTRAINED, BUDGETED, EMPTY, STARTS_ANEW };
 uint32_t g_slices;
 
 uint32_t ThreeSlices(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *)
@@ -39,6 +39,23 @@ uint32_t DestroyAll(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
     g_slices++;
     RSVP_DestroyJob(local);
     return ++job->step < 3 ? RSVP_BKGD_CONTINUE : RSVP_BKGD_COMPLETE; // it runs on to its own end
+}
+// Ends the job that runs, by key or by its block, and starts one with the same key.
+uint32_t StartAnew(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+{
+    if (++g_slices > 2)
+        return RSVP_BKGD_COMPLETE;
+    RSVP_JOB_CB_S key = {.kind = job->kind};
+    if (g_slices == 1) {
+        EXPECT_EQ(RSVP_DelJobByKey(&key, RSVP_JOBTREE_GLOBAL, local), RSVP_OK);
+    } else {
+        RSVP_DeleteJob(job, local);
+        RSVP_Free(&job, local);
+    }
+    auto *next = RSVP_New<RSVP_JOB_CB_S>(RSVP_MEM_JOB, local);
+    next->kind = key.kind;
+    EXPECT_EQ(RSVP_CreateJob(next, RSVP_JOBTYPE_LOWER, RSVP_JOBTREE_GLOBAL, local), RSVP_OK);
+    return RSVP_BKGD_COMPLETE;
 }
 uint32_t TellRestraint(RSVP_JOB_CB_S *, RSVP_LOCAL_DATA_S *local)
 {
@@ -61,6 +78,7 @@ class Jobs : public testing::Test
         rows[DESTROYS_ALL].handler = DestroyAll;
         rows[RESTRAINED] = {RSVP_JOB_HOLD, TellRestraint};
         rows[BUDGETED] = {RSVP_JOB_LESS, TellRestraint};
+        rows[STARTS_ANEW].handler = StartAnew;
         local->frame.jobTable = rows;
     }
     ~Jobs() override
@@ -134,6 +152,15 @@ TEST_F(Jobs, AHandlerMayEndItsOwnJob)
     loop.RunFor(1s);
     EXPECT_EQ(g_slices, 1u);
     EXPECT_EQ(local->frame.jobCounts[DELETES_ITSELF].active, 0u);
+}
+
+TEST_F(Jobs, AHandlerMayStartItsOwnJobAnew)
+{
+    ASSERT_EQ(Start(STARTS_ANEW), RSVP_OK);
+    loop.RunFor(1s);
+    EXPECT_EQ(g_slices, 3u);
+    EXPECT_EQ(local->frame.jobCounts[STARTS_ANEW].active, 0u);
+    EXPECT_EQ(local->frame.jobTreeCounts[RSVP_JOBTREE_GLOBAL], 0u);
 }
 
 TEST_F(Jobs, AHandlerMayEndAllOthersAndRunsOn)

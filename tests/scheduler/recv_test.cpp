@@ -43,6 +43,7 @@ TEST_F(Receive, HandsOnOnlySubMessagesThatFit)
         {"no length", {0, 0, 0, 0}, {}},
         {"shorter than its head", {0, 3, 0, 0, 4, 0}, {}},
         {"rest too short", {0, 4, 0, 0, 0, 1, 0}, {4}},
+        {"padding", {0, 4, 0, 0, 0, 0, 0, 0}, {4}},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
@@ -53,6 +54,8 @@ TEST_F(Receive, HandsOnOnlySubMessagesThatFit)
         EXPECT_EQ(g_lengths, row.lengths);
         DMS_MsgFree(msg);
     }
+    EXPECT_EQ(rsvp.Assertions().size(), 1u); // "no length"; behind other sub-messages it is padding
+    rsvp.ClearAssertions();
 }
 
 TEST_F(Receive, ClearsTheDebugContextAlsoAfterARefusal)
