@@ -55,9 +55,7 @@ static char *PutHex(char *out, uint8_t byte)
 
 static char *PutText(char *out, const char *text)
 {
-    size_t length = std::strlen(text);
-    std::memcpy(out, text, length);
-    return out + length;
+    return std::copy_n(text, std::strlen(text), out);
 }
 
 void RSVP_DbgGetIpHdrContent(const RSVP_PKT_INFO_S *pkt, int32_t *room, char *text, RSVP_LOCAL_DATA_S *local)
@@ -120,7 +118,7 @@ void RSVP_DbgSetIntegrityInfoToMask(const uint8_t *msg, uint32_t length, char *t
         for (; secret.next < secret.end; secret.next++) {
             auto index = static_cast<size_t>(secret.next - msg);
             size_t digits = 3 * index + 2 * (index / kBytesPerLine + 1) + 1; // behind the blank of the byte
-            if (digits + 2 > textLength)
+            if (digits + 2 > textLength || text[digits] == '.')
                 return; // the dump was cut before this byte
             text[digits] = text[digits + 1] = '0';
         }

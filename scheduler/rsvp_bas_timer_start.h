@@ -4,7 +4,7 @@
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_timer_slot.h"
 
-// A start that changes the interval of the row. 0: the row's own.
+// The interval of a timer whose row has none.
 struct RSVP_TIMER_MS_S {
     uint32_t ms;
 };

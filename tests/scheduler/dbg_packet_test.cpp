@@ -333,6 +333,7 @@ TEST_F(PacketPrinter, NeverShowsDigestsAndPasswords)
                 EXPECT_EQ(text.find(secret), std::string::npos) << secret << " in" << text;
         }
     }
+    EXPECT_TRUE(Hex(Packet(RSVP_MSG_PATH, rows[5].objects)).ends_with(" 00 00 .. .."));
     // Only the digest is hidden.
     EXPECT_EQ(Hex(Packet(RSVP_MSG_PATH, kIntegrity + kSession)),
               "\n 10 01 ab cd 40 00 00 3c\n 00 24 04 01 80 00 01 02\n 03 04 05 06 00 00 00 11\n 00 00 00 22 00 00 00 00"
