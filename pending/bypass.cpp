@@ -52,5 +52,6 @@ RSVP_PENDING void RSVP_RemovePsbFromBypProtIf(RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
 RSVP_PENDING void RSVP_DeleteTempBindInfo(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_PENDING_GAP(); // a binding under way
+    RSVP_StopRecallBindingTimer(psb, local);
     RSVP_Free(&psb->tempBind, local);
 }
