@@ -14,11 +14,6 @@
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_nbr.h"
 
-RSVP_PENDING uint32_t RSVP_KeyChInit(RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_OK;
-}
-
 RSVP_PENDING void RSVP_DestroyKeyChainTree(RSVP_LOCAL_DATA_S *) {}
 
 RSVP_PENDING void RSVP_CalcEpoch(RSVP_LOCAL_DATA_S *) {}
@@ -39,25 +34,6 @@ RSVP_PENDING void RSVP_DeleteNbrAuth(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
     if (nbr->recvAuth->raWindow || nbr->recvAuth->nraWindow)
         RSVP_PENDING_GAP();
     RSVP_Free(&nbr->recvAuth, local);
-}
-
-RSVP_PENDING uint32_t RSVP_GetSendAuthKeyId(const RSVP_ADDR_S *sendAddr, const RSVP_CFG_AUTH_S *auth, uint8_t *keyId,
-                                            RSVP_LOCAL_DATA_S *)
-{
-    if (auth->mode != RSVP_AUTH_MODE_KEY)
-        return RSVP_PENDING_GAP();
-    std::memcpy(keyId, sendAddr->authKeyId, sizeof(sendAddr->authKeyId));
-    return RSVP_OK;
-}
-
-RSVP_PENDING uint32_t RSVP_GetAuthDigstLen(const RSVP_CFG_AUTH_S *, RSVP_LOCAL_DATA_S *)
-{
-    return 16;
-}
-
-RSVP_PENDING void RSVP_CalcDigest(const RSVP_CFG_AUTH_S *, const RSVP_PKT_INFO_S *, uint32_t, RSVP_LOCAL_DATA_S *)
-{
-    RSVP_PENDING_GAP(); // the packet leaves with a digest of zeros
 }
 
 RSVP_PENDING uint32_t RSVP_EnableSrefresh(RSVP_LOCAL_DATA_S *)
@@ -93,14 +69,6 @@ RSVP_PENDING void RSVP_CheckIsNeedCreateMsgId(RSVP_PKT_INFO_S *, RSVP_NBR_S *, R
 static bool IsIntegrityWanted(const RSVP_IFENTRY_S *ifEntry, const RSVP_LOCAL_DATA_S *local)
 {
     return local->reliable.authPeerCount != 0 || (ifEntry && ifEntry->isAuthConfigured != 0);
-}
-
-RSVP_PENDING uint32_t RSVP_GetMatchingAuthInfo(const RSVP_NBR_S *nbr, const RSVP_CFG_AUTH_S **auth, uint32_t *,
-                                               uint32_t, RSVP_LOCAL_DATA_S *local)
-{
-    *auth = nullptr;
-    bool isWanted = nbr && IsIntegrityWanted(RSVP_TreeFind(local->interface.ifTree, nbr->ifIndex), local);
-    return isWanted ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
 }
 
 RSVP_PENDING uint32_t RSVP_NmProcAuthMsg(RSVP_PKT_INFO_S *, RSVP_MSG_PART_S *, RSVP_IFENTRY_S *ifEntry,

@@ -2,6 +2,14 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
+// A hello peer is a neighbour at an interface or, towards the LSR-ID of this router, one that is known by its own.
+enum : uint32_t {               // kind of a hello peer
+    RSVP_HELLO_NBR = 0,         // an RSVP_NBR_S
+    RSVP_HELLO_NODE_ID_NBR = 1, // an RSVP_NODEID_NBR_S
+};
+void *RSVP_GetHelloNbr(const uint32_t *localAddr, const uint32_t *nbrAddr, uint32_t *kind, RSVP_LOCAL_DATA_S *local);
+RSVP_NBR_GR_INFO_S *RSVP_GrOfHelloNbr(void *peer, uint32_t kind); // what graceful restart knows of it
+
 enum : uint32_t { // what is reported of a neighbour
     RSVP_NBR_UPDATE_ADD = 12,
     RSVP_NBR_UPDATE_DELETE = 13,

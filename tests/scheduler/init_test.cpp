@@ -10,6 +10,7 @@
 #include "include/rsvp_type_if.h"
 #include "platform/host.h"
 #include "platform/sim/host.h"
+#include "platform/sim/secrets.h"
 #include "scheduler/rsvp_sch_init_data.h"
 #include "scheduler/rsvp_sch_recv.h"
 
@@ -20,6 +21,7 @@ class Construction : public testing::Test
   protected:
     Loop loop;
     Router router{loop, "A"};
+    KeychainStore keychains{router};
     Component &rsvp = router.Add({.entry = {RSVP_Construct, RSVP_RecvProc}});
 };
 

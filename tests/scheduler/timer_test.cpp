@@ -10,6 +10,7 @@
 #include "include/rsvp_type_instance.h"
 #include "platform/channel.h"
 #include "platform/sim/host.h"
+#include "platform/sim/secrets.h"
 #include "scheduler/rsvp_bas_timer.h"
 #include "scheduler/rsvp_bas_timer_flow.h"
 #include "scheduler/rsvp_sch_init.h"
@@ -52,6 +53,7 @@ class Timers : public testing::Test
     RSVP_TIMER_HANDLER slots[RSVP_TIMER_SLOTS];
     Loop loop;
     Router router{loop, "A"};
+    KeychainStore keychains{router};
     Component &rsvp = router.Add({.entry = {RSVP_Construct, RSVP_RecvProc}});
     std::optional<Component::Scope> scope;
     RSVP_LOCAL_DATA_S *local;

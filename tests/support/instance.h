@@ -10,6 +10,7 @@
 #include "include/rsvp_result.h"
 #include "platform/sim/host.h"
 #include "platform/sim/log.h"
+#include "platform/sim/secrets.h"
 #include "scheduler/rsvp_sch_init.h"
 #include "scheduler/rsvp_sch_recv.h"
 
@@ -33,6 +34,7 @@ class InstanceTest : public testing::Test
     Loop loop;
     LogSink logs;
     Router router{loop, "A"};
+    KeychainStore keychains{router};
     Component &rsvp = router.Add({.entry = {RSVP_Construct, RSVP_RecvProc}});
     std::optional<Component::Scope> scope;
     RSVP_LOCAL_DATA_S *local;

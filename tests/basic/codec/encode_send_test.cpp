@@ -7,6 +7,8 @@
 #include "include/rsvp_type_addr.h"
 #include "include/rsvp_type_auth.h"
 #include "include/rsvp_type_packet.h"
+#include "platform/secrets.h"
+#include "platform/sim/secrets.h"
 #include "tests/basic/codec/codec_test.h"
 
 class SendTest : public CodecTest
@@ -26,6 +28,7 @@ class SendTest : public CodecTest
         pkt.pucPkt = stored.data();
         auth.mode = RSVP_AUTH_MODE_KEY;
         auth.handshake = 1;
+        EncryptSecret("secret", CRYPT_LABEL_AUTH).copy(auth.keyText, sizeof(auth.keyText));
         sendAddr.address = 0x0A000001;
         std::iota(sendAddr.authKeyId, sendAddr.authKeyId + 6, uint8_t{1});
     }
@@ -108,9 +111,9 @@ TEST_F(SendTest, IntegrityStandsInFrontAndUsesUpOneNumber)
     sendAddr.authSeqHigh = 5;
     sendAddr.authSeqLow = 0xFFFFFFFE;
     ASSERT_EQ(RSVP_ReEncodePacket(&pkt, &auth, nullptr, &sendAddr, local), 0u);
-    (void)TakeAssertions(); // while nobody computes digests
     EXPECT_EQ(pkt.usPktLen, 36 + 48);
     EXPECT_EQ(Words(pkt.pucPkt + 20, 28), "100d0000 ff000040 00240401 80000102 03040506 00000005 fffffffe\n");
+    EXPECT_EQ(Words(pkt.pucPkt + 48, 16), "2f571758 2271aa21 def31bed 318126c8\n"); // HMAC-MD5 of all that follows IP
     EXPECT_EQ(Words(pkt.pucPkt + 64, 20), "000c1701 00abcdef 00000007 0008d203 01020304\n");
     EXPECT_EQ(Sum(pkt.pucPkt, 20), 0xFFFFu);
     EXPECT_EQ(sendAddr.authSeqHigh, 6u); // all ones is left out
@@ -122,6 +125,5 @@ TEST_F(SendTest, PacketThatStandsInThePacketBufferIsMovedApart)
     std::copy(stored.begin(), stored.end(), buffer.begin());
     pkt.pucPkt = buffer.data();
     ASSERT_EQ(RSVP_ReEncodePacket(&pkt, &auth, nullptr, &sendAddr, local), 0u);
-    (void)TakeAssertions(); // while nobody computes digests
-    EXPECT_EQ(Words(pkt.pucPkt + 64, 8), "0008d203 01020304\n");
+    EXPECT_EQ(Words(pkt.pucPkt + 48, 24), "f237cc90 56018b15 79526a81 f9d0189a 0008d203 01020304\n");
 }
