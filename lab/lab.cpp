@@ -41,9 +41,7 @@ Component &LabRouter::Master() const
     return master ? *master : first;
 }
 
-constinit Lab::Reporter Lab::onReport = [](const std::string &report) {
-    std::fprintf(stderr, "%s\n", report.c_str());
-};
+constinit Lab::Reporter Lab::onReport = [](const std::string &report) { std::fprintf(stderr, "%s\n", report.c_str()); };
 
 Lab::Lab(std::string_view map, const LabSetup &setup) : world(setup.clock, setup.seed), hasStandby(setup.hasStandby)
 {
@@ -110,18 +108,19 @@ LabRouter &Lab::operator[](std::string_view name)
     std::abort();
 }
 
+static bool IsEnd(const Link &link, const Node &node)
+{
+    return std::any_of(link.Ends().begin(), link.Ends().end(),
+                       [&node](const Interface *end) { return end->node == &node; });
+}
+
 Link &Lab::Between(std::string_view a, std::string_view b)
 {
     const Node &from = (*this)[a].sim.node;
     const Node &to = (*this)[b].sim.node;
-    for (const auto &link : world.network.Links()) {
-        const auto isEnd = [&link](const Node &node) {
-            return std::any_of(link->Ends().begin(), link->Ends().end(),
-                               [&node](const Interface *end) { return end->node == &node; });
-        };
-        if (isEnd(from) && isEnd(to))
+    for (const auto &link : world.network.Links())
+        if (IsEnd(*link, from) && IsEnd(*link, to))
             return *link;
-    }
     std::fprintf(stderr, "no link between %s and %s in this lab\n", from.name.c_str(), to.name.c_str());
     std::abort();
 }
@@ -149,7 +148,8 @@ std::string Lab::Ladder(std::string_view name)
         const Rung &rung = rungs[at];
         if (!name.empty() && rung.from != name && rung.to != name)
             continue;
-        text += rung.from + (rung.to.empty() ? " = " : " > " + rung.to + "  ") + rung.text + "\n";
+        text.append(rung.from).append(rung.to.empty() ? " = " : " > ").append(rung.to);
+        text.append(rung.to.empty() ? "" : "  ").append(rung.text).append("\n");
     }
     return text;
 }

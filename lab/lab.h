@@ -8,11 +8,10 @@
 //     lab.Between("A", "B").Down();
 //     lab["B"].lsc.OnRequest(3, [](const Bytes &request) { … });  // what the peer answers; registrations it accepts
 //
-// Router n, in the order of first mention, has the address n.n.n.n. Link m is 10.0.m.1/30 at the end that is named first
-// and 10.0.m.2/30 at the other; the interface to it is the next free index from 2 on.
-// What is configured before the start goes into lab[…].sim.config.Db() with isAtWork = false and Start().
-// When a lab goes, it ends every instance and reports what went wrong: leaks, assertions, refused orders. In a test each
-// report fails the test.
+// Router n, in the order of first mention, has the address n.n.n.n. Link m is 10.0.m.1/30 at the end that is named
+// first and 10.0.m.2/30 at the other; the interface to it is the next free index from 2 on. What is configured before
+// the start goes into lab[…].sim.config.Db() with isAtWork = false and Start(). When a lab goes, it ends every instance
+// and reports what went wrong: leaks, assertions, refused orders. In a test each report fails the test.
 #pragma once
 #include <functional>
 #include <map>
@@ -55,7 +54,7 @@ class Lab
     Lab(const Lab &) = delete;
     Lab &operator=(const Lab &) = delete;
 
-    void Start(); // of work, on all routers; returns when every supervisor has its answers
+    void Start();  // of work, on all routers; returns when every supervisor has its answers
     void Settle(); // until no supervisor has a manoeuvre under way: after a switchover, for example
     bool RunFor(Loop::Time duration) { return world.RunFor(duration); }
     bool RunUntil(const std::function<bool()> &isReached, Loop::Time limit) { return world.RunUntil(isReached, limit); }

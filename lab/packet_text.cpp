@@ -13,6 +13,7 @@ struct MessageKind {
     const char *name;
     Detail detail;
 };
+// clang-format off
 constexpr MessageKind kMessages[] = {
     {1, "Path", Detail::Lsp},
     {2, "Resv", Detail::Label},
@@ -30,6 +31,7 @@ constexpr MessageKind kMessages[] = {
     {26, "Response", Detail::None},
     {30, "RecoveryPath", Detail::Lsp},
 };
+// clang-format on
 
 // Classes of objects.
 constexpr uint8_t kSession = 1;

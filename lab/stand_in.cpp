@@ -74,7 +74,8 @@ constinit const StandInKind kFaultDetection  = {"gfd",  116, 0x030B,  8, kFaultR
 // clang-format on
 
 StandIn::StandIn(SimRouter &home, const StandInKind &peer, Note noted)
-    : kind(peer), note(std::move(noted)), component(home.Add({.onMessage = [this](const uint8_t *msg) { Receive(msg); }}))
+    : kind(peer), note(std::move(noted)),
+      component(home.Add({.onMessage = [this](const uint8_t *msg) { Receive(msg); }}))
 {
     home.config.Places().AddPeer(kind.componentType, component.Pid());
 }

@@ -1,6 +1,6 @@
 // Peer components of the signalling instance as they look from outside. A stand-in notes every request that it gets,
-// accepts registrations, and leaves the rest to the scenario. It reads and writes its bytes by the published layouts, by
-// hand: with the component's own codecs a mistake would cancel out.
+// accepts registrations, and leaves the rest to the scenario. It reads and writes its bytes by the published layouts,
+// by hand: with the component's own codecs a mistake would cancel out.
 #pragma once
 #include <cstdint>
 #include <functional>
@@ -15,7 +15,7 @@ struct StandInRequest {
     uint8_t type;      // of the message
     uint16_t firstTlv; // 0: whichever
     const char *name;  // in the ladder; null: left out
-    bool isAccepted; // the stand-in answers with the head of the request
+    bool isAccepted;   // the stand-in answers with the head of the request
 };
 struct StandInKind {
     const char *name;

@@ -59,9 +59,10 @@ class SocketService
         uint32_t overflow;  // the pipe was full
     };
     const Counters &Count() const { return counters; }
-    // Message buffers that are still with a component, as "file:line, size bytes", and pipes that outlived their socket.
+    // Message buffers that are still with a component, as "file:line, size bytes", and pipes that outlived their
+    // socket.
     std::vector<std::string> Leaks() const;
-    std::string Dump() const;                 // sockets, pipes and the values that are only kept
+    std::string Dump() const; // sockets, pipes and the values that are only kept
 
     // What components ask for: the operations of platform/sockets.h once the service is found.
     struct Answer {
