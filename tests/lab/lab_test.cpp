@@ -27,6 +27,20 @@ TEST(Lab, InstancesWorkAndChangeTheirRoles)
     EXPECT_EQ(b.first.Local()->RsvpWorkMode, RSVP_ROLE_SLAVE);
 }
 
+TEST(Lab, PeersComeAndGo)
+{
+    Lab lab("A");
+    const RSVP_PEER_S &peer = lab["A"].first.Local()->peers.lsc;
+    Component &lsc = lab["A"].lsc.GetComponent();
+    EXPECT_EQ(peer.status, RSVP_PEER_AVAILABLE);
+    lsc.Kill();
+    lab.RunFor(1s);
+    EXPECT_EQ(peer.status, RSVP_PEER_UNAVAILABLE);
+    lsc.Construct();
+    lab.RunFor(1s);
+    EXPECT_EQ(peer.status, RSVP_PEER_AVAILABLE);
+}
+
 namespace
 {
 // Sends in the name of a router's instance and gives what its peer answers.
