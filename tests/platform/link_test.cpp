@@ -2,6 +2,8 @@
 #include <array>
 #include <cstdio>
 
+#include <unistd.h>
+
 #include <gtest/gtest.h>
 
 #include "tests/platform/talker.h"
@@ -134,7 +136,7 @@ TEST(Links, AnalysersReadTheCaptureFile)
 {
     if (std::system("command -v tshark >/dev/null") != 0)
         GTEST_SKIP() << "tshark is not installed";
-    const std::string path = testing::TempDir() + "links_test.pcap";
+    const std::string path = testing::TempDir() + "links_test_" + std::to_string(getpid()) + ".pcap";
     {
         World world;
         SimRouter &a = world.Router("A", "1.1.1.1");
