@@ -10,40 +10,8 @@
 
 static constexpr RSVP_SOURCE_S kSource{1166, "rsvp_bas_decode_path"};
 
-// clang-format off
-#define HANDLER(name, decoder, place) \
-    uint32_t name(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_COMM_MSG_S *msg, RSVP_DECODE_CTX_S *ctx, \
-                  RSVP_LOCAL_DATA_S *local) \
-    { \
-        if (RSVP_AnyNull({body, msg, ctx, local})) \
-            return RSVP_ERR; \
-        return decoder(body, head, place, ctx, local); \
-    }
-//      class                            decoder                           place
-HANDLER(RSVP_ProcHopClass,               RSVP_DecodeHopObj,                &msg->path.hop)
-HANDLER(RSVP_ProcTimeValuesClass,        RSVP_DecodeTimeValuesObj,         &msg->path.refreshPeriod)
-HANDLER(RSVP_ProcSenderTemplateClass,    RSVP_DecodeSenderTemplateObj,     &msg->path.senderTemplate)
-HANDLER(RSVP_ProcSenderTSpecClass,       RSVP_DecodeSenderTSpecObj,        &msg->path.senderTspec)
-HANDLER(RSVP_ProcRRClass,                RSVP_DecodeRecordRouteObj,        &msg->path.rro)
-HANDLER(RSVP_ProcLRClass,                RSVP_DecodeLabelReqObj,           &msg->path.labelRequest)
-HANDLER(RSVP_ProcSessionAttrClass,       RSVP_DecodeSessionAttrObj,        &msg->path.sessionAttr)
-HANDLER(RSVP_ProcFastRerouteClass,       RSVP_DecodeFastRerouteObj,        &msg->path.fastReroute)
-HANDLER(RSVP_ProcClassTypeClass,         RSVP_DecodeClassTypeObj,          &msg->path.classType)
-HANDLER(RSVP_ProcExtendedClassTypeClass, RSVP_DecodeExtendedClassTypeObj,  &msg->path.classType)
-HANDLER(RSVP_ProcADSpecClass,            RSVP_DecodeADSpecObj,             &msg->path.adspec)
-HANDLER(RSVP_ProcDetourClass,            RSVP_DecodeDetourObj,             &msg->path.detour)
-HANDLER(RSVP_ProcDiffServClass,          RSVP_DecodeDiffServObj,           &msg->path.diffServ)
-HANDLER(RSVP_ProcGmplsUpstreamLabelClass, RSVP_DecodeGmplsUpStreamLabelObj, &msg->path.upstreamLabel)
-HANDLER(RSVP_ProcGmplsProtectionClass,   RSVP_DecodeGmplsProtectionObj,    &msg->path.protection)
-HANDLER(RSVP_ProcGmplsNotifyReqClass,    RSVP_DecodeGmplsNotifyRequestObj, &msg->path.notifyNode)
-HANDLER(RSVP_ProcGmplsPolicyDataClass,   RSVP_DecodeGmplsPolicyObj,        &msg->path.policy)
-static
-HANDLER(ProcUnknownClass,                RSVP_DecodeUnknownObj,            &msg->unknownList)
-#undef HANDLER
-    // clang-format on
-
-    uint32_t
-    RSVP_ProcNullClass(const uint8_t *, RSVP_OBJ_HEAD_S, RSVP_COMM_MSG_S *, RSVP_DECODE_CTX_S *, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_ProcNullClass(const uint8_t *, RSVP_OBJ_HEAD_S, RSVP_COMM_MSG_S *, RSVP_DECODE_CTX_S *,
+                            RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK;
 }
@@ -194,7 +162,38 @@ uint32_t RSVP_ProcOperClass255PrivateUse(const uint8_t *body, RSVP_OBJ_HEAD_S he
     return result == RSVP_OK ? RSVP_OK : RSVP_DecodeUnknownObj(body, head, &msg->unknownList, ctx, local);
 }
 
+// The classes that need no more than their decoder.
 // clang-format off
+#define HANDLER(name, decoder, place) \
+    uint32_t name(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_COMM_MSG_S *msg, RSVP_DECODE_CTX_S *ctx, \
+                  RSVP_LOCAL_DATA_S *local) \
+    { \
+        if (RSVP_AnyNull({body, msg, ctx, local})) \
+            return RSVP_ERR; \
+        return decoder(body, head, place, ctx, local); \
+    }
+//      class                            decoder                           place
+HANDLER(RSVP_ProcHopClass,               RSVP_DecodeHopObj,                &msg->path.hop)
+HANDLER(RSVP_ProcTimeValuesClass,        RSVP_DecodeTimeValuesObj,         &msg->path.refreshPeriod)
+HANDLER(RSVP_ProcSenderTemplateClass,    RSVP_DecodeSenderTemplateObj,     &msg->path.senderTemplate)
+HANDLER(RSVP_ProcSenderTSpecClass,       RSVP_DecodeSenderTSpecObj,        &msg->path.senderTspec)
+HANDLER(RSVP_ProcRRClass,                RSVP_DecodeRecordRouteObj,        &msg->path.rro)
+HANDLER(RSVP_ProcLRClass,                RSVP_DecodeLabelReqObj,           &msg->path.labelRequest)
+HANDLER(RSVP_ProcSessionAttrClass,       RSVP_DecodeSessionAttrObj,        &msg->path.sessionAttr)
+HANDLER(RSVP_ProcFastRerouteClass,       RSVP_DecodeFastRerouteObj,        &msg->path.fastReroute)
+HANDLER(RSVP_ProcClassTypeClass,         RSVP_DecodeClassTypeObj,          &msg->path.classType)
+HANDLER(RSVP_ProcExtendedClassTypeClass, RSVP_DecodeExtendedClassTypeObj,  &msg->path.classType)
+HANDLER(RSVP_ProcADSpecClass,            RSVP_DecodeADSpecObj,             &msg->path.adspec)
+HANDLER(RSVP_ProcDetourClass,            RSVP_DecodeDetourObj,             &msg->path.detour)
+HANDLER(RSVP_ProcDiffServClass,          RSVP_DecodeDiffServObj,           &msg->path.diffServ)
+HANDLER(RSVP_ProcGmplsUpstreamLabelClass, RSVP_DecodeGmplsUpStreamLabelObj, &msg->path.upstreamLabel)
+HANDLER(RSVP_ProcGmplsProtectionClass,   RSVP_DecodeGmplsProtectionObj,    &msg->path.protection)
+HANDLER(RSVP_ProcGmplsNotifyReqClass,    RSVP_DecodeGmplsNotifyRequestObj, &msg->path.notifyNode)
+HANDLER(RSVP_ProcGmplsPolicyDataClass,   RSVP_DecodeGmplsPolicyObj,        &msg->path.policy)
+static
+HANDLER(ProcUnknownClass,                RSVP_DecodeUnknownObj,            &msg->unknownList)
+#undef HANDLER
+
 #define ROW(object, rule, handler) {RSVP_CLASS_##object, 0, 0, rule, 0, handler}
 static constexpr RSVP_OBJ_ROW_S<RSVP_PATH_HANDLER> kPathRows[] = {
     ROW(NULL,              RSVP_EACH,       RSVP_ProcNullClass),
