@@ -180,6 +180,18 @@ void SocketService::FailNext(uint8_t answerType, uint32_t code)
     failures[answerType] = code;
 }
 
+void SocketService::FailNextSend(SendStep step, uint32_t code)
+{
+    sendFailure = {step, code};
+}
+
+uint32_t SocketService::TakeSendFailure(SendStep step)
+{
+    if (sendFailure.first != step)
+        return 0;
+    return std::exchange(sendFailure, {}).second;
+}
+
 uint32_t SocketService::TakeFailure(uint8_t answerType)
 {
     const auto taken = failures.extract(answerType);
@@ -337,6 +349,8 @@ void SocketService::Synchronise(uint32_t cid, uint8_t answerType, uint32_t sn)
 void SocketService::SetOption(uint32_t cid, const SOCK_FD_S &fd, std::span<const uint8_t> option, uint32_t sn)
 {
     Socket *socket = Find(fd.socketId);
+    if (onOption)
+        onOption(socket ? socket->handle : SOCK_NONE, option);
     uint32_t code = TakeFailure(SOCK_MSG_OPTION);
     if (code == 0 && !socket)
         code = 1;

@@ -231,7 +231,10 @@ uint32_t ZIB_PipeLowPrioSchAreaSchNumUpdate(uint32_t cid, uint32_t area, uint32_
 uint32_t MBUF_TokenAlloc_fl(uint32_t pipe, MBUF_S *buf, Handle, const char *, uint32_t)
 {
     SocketService *service = ServiceOfPipe(pipe);
-    return service && buf ? service->AskToken(pipe, false) : WrongUse();
+    if (!service || !buf)
+        return WrongUse();
+    const uint32_t failure = service->TakeSendFailure(SocketService::SendStep::Token);
+    return failure != 0 ? failure : service->AskToken(pipe, false);
 }
 
 uint32_t DMS_PipeHighPrioTokenAlloc(uint32_t pipe, uint32_t *count)
@@ -298,6 +301,8 @@ uint32_t MBUF_CopyDataFromBufferToMBuf(MBUF_S *buf, uint32_t offset, uint32_t le
 {
     if (!data || !IsInside(buf, offset, len))
         return WrongUse();
+    if (const uint32_t failure = buf->service->TakeSendFailure(SocketService::SendStep::Copy))
+        return failure;
     std::copy_n(static_cast<const uint8_t *>(data), len, buf->bytes.begin() + offset);
     return 0;
 }
@@ -320,13 +325,17 @@ uint32_t SOCK_SetMbufCtlInfo_fl(MBUF_S *buf, const SOCK_CTRL_S *ctrl, Handle, co
     if (!buf || !ctrl)
         return WrongUse();
     buf->ctrl = *ctrl;
-    return 0;
+    return buf->service->TakeSendFailure(SocketService::SendStep::Control);
 }
 
 uint32_t MBUF_Send_fl(uint32_t pipe, MBUF_S *buf, void *, const char *, uint32_t)
 {
     if (!buf)
         return WrongUse();
+    if (const uint32_t failure = buf->service->TakeSendFailure(SocketService::SendStep::Send)) {
+        buf->service->FreeBuffer(buf);
+        return failure;
+    }
     if (SocketService *service = ServiceOfPipe(pipe))
         return service->Send(pipe, buf);
     buf->service->FreeBuffer(buf);

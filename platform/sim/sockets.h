@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 #include <deque>
+#include <functional>
 #include <map>
 #include <memory>
 #include <set>
@@ -43,6 +44,12 @@ class SocketService
     // The next request that is answered by a message of this type (SOCK_MSG_…) is refused. A create is
     // SOCK_MSG_CREATED.
     void FailNext(uint8_t answerType, uint32_t code = 1);
+    // The next packet that a component sends fails at this step.
+    enum class SendStep { None, Copy, Token, Control, Send };
+    void FailNextSend(SendStep step, uint32_t code);
+    uint32_t TakeSendFailure(SendStep step); // 0: it succeeds
+
+    std::function<void(uint32_t handle, std::span<const uint8_t> option)> onOption; // sees every option that is set
 
     uint32_t SocketOf(uint32_t ownerPid, uint32_t handle) const; // of this instance; SOCK_NONE when there is none
     uint32_t PipeOf(uint32_t cid, uint32_t handle) const;
@@ -194,6 +201,7 @@ class SocketService
     std::map<uint32_t, std::vector<uint8_t>> registrations; // by CID, as received
     std::map<std::string, std::vector<uint32_t>> kept;      // what components set and has no effect
     std::map<uint8_t, uint32_t> failures;                   // answer type to the code of the next refusal
+    std::pair<SendStep, uint32_t> sendFailure{};
     std::set<uint32_t> known;                               // copies that have used the service
     std::unordered_set<MBUF_S *> buffers;                   // with a component
     uint32_t lastPath = 0;

@@ -1,0 +1,294 @@
+// Socket paths: announced to the socket service, kept for neighbours that flap, and the caches that wait for them.
+#include "basic/socket/rsvp_bas_sock_path.h"
+
+#include <cstring>
+
+#include "basic/interface/rsvp_bas_data_if.h"
+#include "basic/model/rsvp_bas_data_cache.h"
+#include "basic/model/rsvp_bas_data_nbr.h"
+#include "basic/socket/rsvp_bas_sock_path_job.h"
+#include "basic/socket/rsvp_bas_socket.h"
+#include "include/rsvp_object.h"
+#include "include/rsvp_type_cache.h"
+#include "include/rsvp_type_job.h"
+#include "include/rsvp_type_nbr.h"
+#include "scheduler/rsvp_bas_job.h"
+#include "tests/support/sockets.h"
+
+using namespace std::chrono_literals;
+
+class SocketPaths : public SocketTest
+{
+  protected:
+    static constexpr uint32_t kNbr = 0x0A000002; // B
+
+    explicit SocketPaths(uint32_t role = RSVP_ROLE_MASTER) : SocketTest(role)
+    {
+        a.sockets.onOption = [this](uint32_t handle, std::span<const uint8_t> option) {
+            uint32_t words[17];
+            if (option.size() != sizeof(words))
+                return;
+            std::memcpy(words, option.data(), sizeof(words));
+            const char *what = words[4] == 0 ? "add" : words[4] == 1 ? "delete" : "added";
+            options.append(handle == 0 ? "global " : "own ").append(what).append("\n");
+        };
+    }
+    std::string AfterRunning(Loop::Time duration) // path options sent meanwhile
+    {
+        options.clear();
+        RunFor(duration);
+        return options;
+    }
+    RSVP_NBR_S *AddNbr(uint32_t localAddr = kOwnAddr, uint32_t nbrAddr = kNbr)
+    {
+        RSVP_NBR_S *nbr = nullptr;
+        EXPECT_EQ(RSVP_DATA_CreateNbr(&localAddr, &nbrAddr, kIfIndex, &nbr, local), 0u);
+        nbr->ownerPid = local->RsvpPid;
+        RSVP_CreateSocketPathByNbr(nbr, local);
+        return nbr;
+    }
+    RSVP_SOCKET_PATH_NODE_S *Path(RSVP_SOCKET_CB_S *of, uint32_t nbrAddr = kNbr) const
+    {
+        return RSVP_TreeFind(of->sockPathTree, {0, nbrAddr, 0});
+    }
+    static size_t Count(const auto &tree)
+    {
+        size_t count = 0;
+        for ([[maybe_unused]] auto &each : tree)
+            count++;
+        return count;
+    }
+    RSVP_CACHE_S *AddCache(uint16_t tunnel, uint32_t type)
+    {
+        RSVP_CACHE_S tmpl{};
+        tmpl.sessionKey = {
+            .cType = RSVP_SESSION_P2P, .destination = 0x03030303, .tunnelId = tunnel, .tunnelExtId = kLsrId};
+        tmpl.key.sender = {.cType = RSVP_SENDER_P2P, .sender = kLsrId, .lspId = 1};
+        tmpl.key.hop = {.cType = 1, .address = kNbr};
+        tmpl.resvSendKey = {{tunnel, 1}};
+        tmpl.nbrAddr = kNbr;
+        tmpl.localAddr = kOwnAddr;
+        tmpl.outIfIndex = kIfIndex;
+        tmpl.msgLength = 100;
+        RSVP_CACHE_S *cache = nullptr;
+        EXPECT_EQ(RSVP_CreateCache(&tmpl, type, &cache, local), 0u);
+        return cache;
+    }
+    std::string options;
+};
+
+TEST_F(SocketPaths, AreAnnouncedOnceTheirSocketIsReady)
+{
+    AddNbr();
+    EXPECT_EQ(Path(socket)->pathId, 0u);
+    Register();
+    EXPECT_EQ(options, "global add\nglobal added\nown add\nown added\n");
+    RunFor(1s);
+    for (RSVP_SOCKET_CB_S *each : {global, socket}) {
+        EXPECT_NE(Path(each)->pathId, 0u);
+        EXPECT_EQ(Path(each)->subState, 1u);
+    }
+    AddNbr(kOwnAddr, 0x0A000003);
+    EXPECT_EQ(AfterRunning(1s), "own add\nglobal add\nown added\nglobal added\n");
+}
+
+TEST_F(SocketPaths, OutliveANeighbourThatComesBackWithin30Minutes)
+{
+    Register();
+    RSVP_NBR_S *nbr = AddNbr();
+    RunFor(1s);
+    const uint32_t pathId = Path(socket)->pathId;
+    RSVP_DeleteNbr(&nbr, local);
+    EXPECT_EQ(AfterRunning(29min), "");
+    nbr = AddNbr();
+    EXPECT_EQ(AfterRunning(60min), "");
+    EXPECT_EQ(Path(socket)->pathId, pathId);
+
+    RSVP_DeleteNbr(&nbr, local);
+    EXPECT_EQ(AfterRunning(31min), "global delete\nown delete\n");
+    EXPECT_EQ(Path(socket), nullptr);
+    EXPECT_EQ(Path(global), nullptr);
+}
+
+TEST_F(SocketPaths, WantedAgainWhileTheDeleteIsOnItsWayAreAddedAgain)
+{
+    Register();
+    RSVP_NBR_S *nbr = AddNbr();
+    RunFor(1s);
+    EXPECT_EQ(RSVP_DeleteSpecSocketPath(socket, Path(socket), local), 0u);
+    EXPECT_EQ(Path(socket)->deleteFlag, 1u);
+    RSVP_CreateSocketPathByNbr(nbr, local);
+    EXPECT_EQ(AfterRunning(2s), "own delete\nown add\nown added\n");
+    EXPECT_EQ(Path(socket)->subState, 1u);
+}
+
+// One path of the global socket serves two neighbours with the same address.
+TEST_F(SocketPaths, StayWhileAnotherNeighbourUsesThem)
+{
+    Register();
+    RSVP_NBR_S *nbr = AddNbr();
+    RSVP_NBR_S *other = AddNbr(kSecondAddr);
+    RunFor(1s);
+    RSVP_DeleteNbr(&nbr, local);
+    RunFor(31min);
+    EXPECT_EQ(Path(socket), nullptr);
+    ASSERT_NE(Path(global), nullptr);
+    EXPECT_EQ(Path(global)->key.srcAddr, kSecondAddr);
+    EXPECT_EQ(Path(global)->subState, 1u);
+
+    AddNbr();
+    RunFor(1s);
+    RSVP_DelAllSocketPathforSocketCb(socket, local); // its address goes
+    EXPECT_NE(Path(global), nullptr);
+    RSVP_DeleteNbr(&other, local);
+    RSVP_DelAllSocketPathforSocketCb(SocketOf(kSecondAddr), local);
+    RunFor(1s);
+    EXPECT_NE(Path(global), nullptr) << "for the neighbour of the first address";
+}
+
+// The control block may be gone before the service answers.
+TEST_F(SocketPaths, OfASocketThatGoesAreDeletedAndFreed)
+{
+    Register();
+    RSVP_NBR_S *nbr = AddNbr();
+    AddNbr(kOwnAddr, 0x0A000003);
+    RunFor(1s);
+    RSVP_DeleteNbr(&nbr, local);
+    RSVP_DelAllSocketPathforSocketCb(socket, local);
+    EXPECT_EQ(Count(socket->sockPathTree), 0u);
+    EXPECT_EQ(AfterRunning(1s), "own delete\nglobal delete\nown delete\nglobal delete\n");
+    EXPECT_EQ(Count(global->sockPathTree), 0u);
+    EXPECT_EQ(AfterRunning(31min), "") << "no timer is left";
+}
+
+TEST_F(SocketPaths, AreForgottenByTheServiceWithTheirSocket)
+{
+    Register();
+    AddNbr();
+    RunFor(1s);
+    RSVP_ResetAllSocketPathforSocketCb(socket, local);
+    EXPECT_EQ(Path(socket)->pathId + Path(socket)->subState, 0u);
+    const RSVP_SOCKET_PATH_KEY_S absent{kOwnAddr, 0x7B7B7B7B, kIfIndex};
+    RSVP_UpdateSocketPathInfoBySocketNotify(socket, &absent, 1, 1, 0, local);
+    EXPECT_EQ(local->socket.failCount.noPath, 1u);
+}
+
+TEST_F(SocketPaths, TakeInCachesWhileTheyAreNotUsable)
+{
+    RSVP_NBR_S *nbr = AddNbr();
+    RSVP_CACHE_S *path = AddCache(1, RSVP_CACHE_PATH_SEND);
+    RSVP_CACHE_S *frr = AddCache(2, RSVP_CACHE_PATH_SEND);
+    RSVP_CACHE_S *resv = AddCache(3, RSVP_CACHE_RESV_SEND);
+    frr->isFrrInUse = 1;
+    for (int i = 0; i < 2; i++) { // also when they are sent again
+        RSVP_AttachCacheToSocketPath(RSVP_MSG_PATH, path, nbr, local);
+        RSVP_AttachCacheToSocketPath(RSVP_MSG_PATH, frr, nbr, local);
+        RSVP_AttachCacheToSocketPath(RSVP_MSG_RESV, resv, nbr, local);
+        RSVP_AttachCacheToSocketPath(RSVP_MSG_PATHTEAR, path, nbr, local);
+        RSVP_AttachCacheToSocketPath(RSVP_MSG_PATH, nullptr, nbr, local);
+    }
+    EXPECT_EQ(Count(Path(global)->pathCacheTree), 1u);
+    EXPECT_EQ(Count(Path(global)->resvCacheTree), 0u);
+    EXPECT_EQ(Count(Path(socket)->resvCacheTree), 1u);
+    EXPECT_FALSE(AVL3_IsLinked(&frr->pathNode));
+
+    EXPECT_EQ(RSVP_RemoveCache(&resv, local), 0u);
+    EXPECT_EQ(Count(Path(socket)->resvCacheTree), 0u);
+    RSVP_DeleteSpecSocketPath(global, Path(global), local);
+    EXPECT_FALSE(AVL3_IsLinked(&path->pathNode)) << "it stays with the neighbour side";
+}
+
+class WaitingCaches : public SocketPaths
+{
+  protected:
+    // Runs the job slice by slice: the caches that are left after each.
+    std::string Slices(RSVP_SOCKET_PATH_NODE_S *path)
+    {
+        RSVP_JOB_CB_S key{};
+        key.kind = RSVP_JOB_SOCK_PATH_SEND_CACHE;
+        key.socketId = 0;
+        std::string left;
+        while (RSVP_JOB_CB_S *job = RSVP_FindJob(&key, RSVP_JOBTREE_SOCKET, local)) {
+            uint32_t ret = RSVP_BkgdProcSockPathSendCacheMsgJob(job, local);
+            left.append(std::to_string(Count(path->pathCacheTree)))
+                .append("+")
+                .append(std::to_string(Count(path->resvCacheTree)))
+                .append(" ");
+            if (ret == RSVP_BKGD_COMPLETE)
+                RSVP_DelJobByKey(&key, RSVP_JOBTREE_SOCKET, local);
+        }
+        return left;
+    }
+};
+
+TEST_F(WaitingCaches, AreSentAgainInSlices)
+{
+    AddNbr();
+    RSVP_SOCKET_PATH_NODE_S *path = Path(global);
+    EXPECT_EQ(RSVP_StartSocketPathSendCacheMsgJob(global, path, local), 0u);
+    EXPECT_EQ(Slices(path), "") << "nothing waits";
+
+    for (uint16_t n = 0; n < 700; n++)
+        RSVP_AddCacheToSockPathNodeMsgTree(RSVP_CACHE_PATH_SEND, path, AddCache(n, RSVP_CACHE_PATH_SEND), local);
+    for (uint16_t n = 0; n < 10; n++)
+        RSVP_AddCacheToSockPathNodeMsgTree(RSVP_CACHE_RESV_SEND, path, AddCache(n, RSVP_CACHE_RESV_SEND), local);
+    EXPECT_EQ(RSVP_StartSocketPathSendCacheMsgJob(global, path, local), 0u);
+    EXPECT_EQ(RSVP_StartSocketPathSendCacheMsgJob(global, path, local), 0u) << "one at a time";
+    EXPECT_EQ(Slices(path), "400+10 100+10 0+10 0+0 ");
+    rsvp.ClearAssertions(); // of sending, which is a feature of its own
+}
+
+TEST_F(WaitingCaches, AreSentWhenTheServiceReportsThePathUsable)
+{
+    ab.Down();
+    Register();
+    RSVP_NBR_S *nbr = AddNbr();
+    RunFor(1s);
+    ASSERT_NE(Path(global)->subState, 1u);
+    RSVP_CACHE_S *cache = AddCache(1, RSVP_CACHE_PATH_SEND);
+    RSVP_AttachCacheToSocketPath(RSVP_MSG_PATH, cache, nbr, local);
+    EXPECT_TRUE(AVL3_IsLinked(&cache->pathNode));
+    ab.Up();
+    RunFor(1s);
+    EXPECT_EQ(Path(global)->subState, 1u);
+    EXPECT_FALSE(AVL3_IsLinked(&cache->pathNode));
+    rsvp.ClearAssertions(); // of sending
+}
+
+TEST_F(SocketPaths, ThatNobodyRenewsAfterASwitchoverAreReleased)
+{
+    Register();
+    AddNbr();
+    const RSVP_SOCKET_PATH_KEY_S stale{kOwnAddr, 0x0A000003, kIfIndex};
+    for (uint32_t n = 0; n < 400; n++) { // more than one slice
+        const RSVP_SOCKET_PATH_KEY_S key{kOwnAddr, 0x0B000000 + n, kIfIndex};
+        RSVP_CreateSocketPathForSocketCb(global, &key, local);
+    }
+    RSVP_CreateSocketPathForSocketCb(socket, &stale, local);
+    RunFor(5s);
+    local->socket.SockPathVer++;
+    EXPECT_EQ(RSVP_CreateSockPathSmoothJob(local), 0u);
+    RunFor(10s);
+    EXPECT_EQ(Path(global)->delayDelTimer + Path(socket)->delayDelTimer, 0u);
+    EXPECT_NE(Path(socket, stale.destAddr)->delayDelTimer, 0u);
+    RunFor(31min);
+    EXPECT_EQ(Count(global->sockPathTree), 1u);
+    EXPECT_EQ(Count(socket->sockPathTree), 1u);
+}
+
+struct StandbyPaths : SocketPaths {
+    StandbyPaths() : SocketPaths(RSVP_ROLE_SLAVE) {}
+};
+
+TEST_F(StandbyPaths, ComeAndGoWithTheBackupAlone)
+{
+    AddNbr();
+    EXPECT_EQ(Path(socket), nullptr);
+    const RSVP_SOCK_PATH_BACKUP_S record{
+        .key = {kOwnAddr, kNbr, kIfIndex}, .sockHandle = kOwnAddr, .pathId = 7, .subState = 1, .pathInvalidType = 2};
+    for (int i = 0; i < 2; i++)
+        EXPECT_EQ(RSVP_BackupSocketPathForSocketCb(socket, &record, local), 0u);
+    EXPECT_EQ(Path(socket)->pathId, 7u);
+    EXPECT_EQ(RSVP_ReleaseSocketPathForSocketCb(socket, &record.key, local), 0u);
+    EXPECT_EQ(Path(socket), nullptr);
+}
