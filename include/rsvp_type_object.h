@@ -276,7 +276,8 @@ struct RSVP_POLICY_DATA_S {
     RSVP_POLICY_ATTR_S option;
     uint8_t optionValue[20];
     RSVP_POLICY_ATTR_S password;
-    char *passwordText; // owned; a secret: in stored encrypted form when to be sent, wiped before it is freed
+    char *passwordText;      // owned; a secret: wiped before it is freed
+    uint8_t isPasswordPlain; // 1: as a neighbour sent it; 0: as it was configured, encrypted until it is sent
     RSVP_POLICY_ATTR_S third;
     uint16_t thirdWords[2];
     uint8_t thirdValue[16];

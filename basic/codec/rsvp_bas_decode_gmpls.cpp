@@ -151,6 +151,7 @@ uint32_t RSVP_DecodePolicyPassword(const uint8_t *value, RSVP_POLICY_DATA_S *pol
     std::copy(value, std::find(value, value + size, uint8_t{0}), text);
     RSVP_FreeSecret(&policy->passwordText, local);
     policy->passwordText = text;
+    policy->isPasswordPlain = 1;
     return RSVP_OK;
 }
 

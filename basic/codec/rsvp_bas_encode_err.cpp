@@ -9,15 +9,6 @@
 
 static constexpr RSVP_SOURCE_S kSource{1020, "rsvp_bas_encode"};
 
-// Unknown objects that the record keeps, when it has any.
-static uint32_t EncodeUnknownObjects(const RSVP_COMM_MSG_S *msg, uint8_t *place, uint16_t *length,
-                                     RSVP_LOCAL_DATA_S *local)
-{
-    return RSVP_IsPresent(msg, RSVP_HAS_UNKNOWN)
-               ? RSVP_EncUnknownObjects(msg, &place, RSVP_OBJECTS_MAX - *length, length, local)
-               : RSVP_OK;
-}
-
 // A record without a reason for the failure sends none.
 static uint32_t EncodeDownReason(const RSVP_DOWN_REASON_S &reason, uint8_t *place, uint16_t *length,
                                  RSVP_LOCAL_DATA_S *local)
@@ -37,7 +28,7 @@ uint32_t RSVP_EncodePathErrMsg(RSVP_COMM_MSG_S *msg, uint8_t *packet, uint16_t *
     if (RSVP_EncSessionObjProc(&pathErr.session, next(), length, local) != RSVP_OK ||
         RSVP_EncErrorSpecObjProc(&pathErr.errorSpec, next(), length, local) != RSVP_OK)
         return RSVP_ERR;
-    if (EncodeUnknownObjects(msg, next(), length, local) != RSVP_OK)
+    if (RSVP_EncKeptObjects(msg, next(), length, local) != RSVP_OK)
         return RSVP_FAIL("Encode Unknown Object Fail");
     if (RSVP_EncSenderTemplateObjProc(&pathErr.senderTemplate, next(), length, local) != RSVP_OK)
         return RSVP_ERR;
@@ -81,7 +72,7 @@ static uint32_t EncodeFailedReservation(const RSVP_COMM_MSG_S *msg, uint8_t *obj
     result = RSVP_EncFilterspecObjProc(&filter->filterSpec, next(), length, local);
     if (result != RSVP_OK)
         return RSVP_FAIL("encode resverr msg filterspec object Fail(ErrCode = %d).\r\n", result);
-    result = EncodeUnknownObjects(msg, next(), length, local);
+    result = RSVP_EncKeptObjects(msg, next(), length, local);
     if (result != RSVP_OK)
         return RSVP_FAIL("Encode UNKNOWN OBJ failed(ErrCode = %d).\r\n", result);
     if (msg->resv.session.cType != RSVP_SESSION_P2MP)
@@ -136,7 +127,7 @@ uint32_t RSVP_EncodePathTearMsg(RSVP_COMM_MSG_S *msg, uint8_t *packet, uint16_t 
         RSVP_EncSenderTspecObjProc(&tear.senderTspec, next(), length, local) != RSVP_OK)
         return RSVP_ERR;
     RSVP_EncRsvpDiagnoseInfoObjProc(msg, next(), length, local);
-    uint32_t result = EncodeUnknownObjects(msg, next(), length, local);
+    uint32_t result = RSVP_EncKeptObjects(msg, next(), length, local);
     if (result != RSVP_OK)
         return RSVP_FAIL("Encode UNKNOWN OBJ failed(ErrCode = %d).\r\n", result);
     if (tear.session.cType == RSVP_SESSION_P2MP &&
@@ -170,7 +161,7 @@ uint32_t RSVP_EncodeResvTearMsg(RSVP_COMM_MSG_S *msg, uint8_t *packet, uint16_t 
     if (result != RSVP_OK)
         return RSVP_FAIL("Encode HOP OBJ(Hop addr = 0x%x, Lih = %u) failed(ErrCode = %d).\r\n", tear.hop.address,
                          tear.hop.lih, result);
-    result = EncodeUnknownObjects(msg, next(), length, local);
+    result = RSVP_EncKeptObjects(msg, next(), length, local);
     if (result != RSVP_OK)
         return RSVP_FAIL("Encode UNKNOWN OBJ failed(ErrCode = %d).\r\n", result);
 

@@ -320,9 +320,13 @@ static size_t PolicyValueSize(const RSVP_POLICY_ATTR_S &attribute, size_t room)
     return size < room ? size : room;
 }
 
-// The configured password is opened on the stack alone, and wiped there.
+// A received password is passed on as it is. A configured one is opened on the stack alone, and wiped there.
 static uint32_t WritePolicyPassword(RSVP_WRITER_S &io, const RSVP_POLICY_DATA_S &policy, RSVP_LOCAL_DATA_S *local)
 {
+    if (policy.passwordText && policy.isPasswordPlain == 1) {
+        WritePolicyAttribute(io, policy.password, policy.passwordText, std::strlen(policy.passwordText));
+        return RSVP_OK;
+    }
     char text[396] = {};
     uint32_t result = RSVP_ERR;
     if (policy.passwordText) {
@@ -386,6 +390,13 @@ uint32_t RSVP_EncUnknownObjProc(const RSVP_UNKNOWN_OBJ_S *object, uint8_t *place
     if (RSVP_AnyNull({object, place, length, local}) || !object->body)
         return RSVP_ERR;
     return RSVP_EncStoredObject({object->length, object->classNum, object->cType}, object->body, place, room, length);
+}
+
+uint32_t RSVP_EncKeptObjects(const RSVP_COMM_MSG_S *msg, uint8_t *place, uint16_t *length, RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_IsPresent(msg, RSVP_HAS_UNKNOWN)
+               ? RSVP_EncUnknownObjects(msg, &place, RSVP_OBJECTS_MAX - *length, length, local)
+               : RSVP_OK;
 }
 
 uint32_t RSVP_EncUnknownObjects(const RSVP_COMM_MSG_S *msg, uint8_t **place, uint32_t room, uint16_t *length,

@@ -51,6 +51,8 @@ inline constexpr uint32_t RSVP_ADMIN_STATUS_BITS = 0x80000007; // reflect, testi
 // last one. The running length has grown by a refused object too.
 uint32_t RSVP_EncUnknownObjects(const RSVP_COMM_MSG_S *msg, uint8_t **place, uint32_t room, uint16_t *length,
                                 RSVP_LOCAL_DATA_S *local);
+// All of them where the record is marked with any: what a message encoder calls.
+uint32_t RSVP_EncKeptObjects(const RSVP_COMM_MSG_S *msg, uint8_t *place, uint16_t *length, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_EncUnknownObjProc(const RSVP_UNKNOWN_OBJ_S *object, uint8_t *place, uint32_t room, uint16_t *length,
                                 RSVP_LOCAL_DATA_S *local);
 

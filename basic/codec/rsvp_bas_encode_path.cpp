@@ -364,8 +364,7 @@ static uint32_t EncodeLspType(RSVP_COMM_MSG_S *msg, uint8_t *place, uint16_t *le
 
 static uint32_t EncodeUnknownObjects(RSVP_COMM_MSG_S *msg, uint8_t *place, uint16_t *length, RSVP_LOCAL_DATA_S *local)
 {
-    uint32_t room = RSVP_OBJECTS_MAX - *length;
-    if (RSVP_EncUnknownObjects(msg, &place, room, length, local) != RSVP_OK)
+    if (RSVP_EncKeptObjects(msg, place, length, local) != RSVP_OK)
         return RSVP_FAIL("Encode Unknown Object Fail");
     return RSVP_OK;
 }

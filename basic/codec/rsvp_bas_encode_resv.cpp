@@ -176,14 +176,12 @@ uint32_t RSVP_EncodeResvMsg(RSVP_COMM_MSG_S *msg, uint8_t *packet, uint16_t *len
         (void)RSVP_EncGmplsNotifyRequestObjProc(&resv.notifyNode, next(), length, local);
     if (RSVP_IsPresent(msg, RSVP_HAS_ADMIN_STATUS))
         (void)RSVP_EncGmplsAdminStatusObjProc(&resv.adminStatus, next(), length, local);
-    uint8_t *place = next();
-    if (RSVP_IsPresent(msg, RSVP_HAS_UNKNOWN) &&
-        RSVP_EncUnknownObjects(msg, &place, RSVP_OBJECTS_MAX - *length, length, local) != RSVP_OK)
+    if (RSVP_EncKeptObjects(msg, next(), length, local) != RSVP_OK)
         return RSVP_FAIL("Encode Unknown Object Fail");
     (void)RSVP_EncStyleObjProc(&resv.style, next(), length, local);
 
     uint16_t savedLength = *length;
-    place = next();
+    uint8_t *place = next();
     uint32_t room = RSVP_OBJECTS_MAX - *length;
     if (RSVP_EncFlowDescForResv(msg, &place, length, &savedLength, RSVP_MSG_RESV, room, local) != RSVP_OK)
         return RSVP_FAIL("Encode Flowdesc for Resv fail");

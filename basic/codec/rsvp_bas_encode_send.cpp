@@ -85,9 +85,7 @@ uint32_t RSVP_EncodeAckMsg(RSVP_COMM_MSG_S *msg, uint8_t *packet, uint16_t *leng
         (void)RSVP_EncMesgIDAckObjProc(&msg->ack.ackList, next(), length, local);
     if (RSVP_IsPresent(msg, RSVP_HAS_MESSAGE_ID_NACK))
         (void)RSVP_EncMesgIDNAckObjProc(&msg->ack.nackList, next(), length, local);
-    uint8_t *place = next();
-    if (RSVP_IsPresent(msg, RSVP_HAS_UNKNOWN) &&
-        RSVP_EncUnknownObjects(msg, &place, RSVP_OBJECTS_MAX - *length, length, local) != RSVP_OK)
+    if (RSVP_EncKeptObjects(msg, next(), length, local) != RSVP_OK)
         return RSVP_ERR;
     return RSVP_FinishPacket(msg, packet, length, local);
 }
@@ -99,9 +97,7 @@ uint32_t RSVP_EncSRefreshMsgProc(RSVP_COMM_MSG_S *msg, uint8_t *packet, uint16_t
     if (!RSVP_IsPresent(msg, RSVP_HAS_MESSAGE_ID_LIST))
         (void)ZIB_Assert(__FILE__, __LINE__, "summary refresh without a list of identifiers");
     auto next = [&] { return packet + RSVP_IP_HEAD + RSVP_COMMON_HEAD + *length; };
-    uint8_t *place = next();
-    if (RSVP_IsPresent(msg, RSVP_HAS_UNKNOWN) &&
-        RSVP_EncUnknownObjects(msg, &place, RSVP_OBJECTS_MAX - *length, length, local) != RSVP_OK)
+    if (RSVP_EncKeptObjects(msg, next(), length, local) != RSVP_OK)
         return RSVP_ERR;
     const auto &idList = msg->srefresh.idList;
     if (RSVP_SListFirst(idList) && RSVP_EncMesgIDListObjProc(&idList, next(), length, local) != RSVP_OK)

@@ -119,8 +119,10 @@ uint32_t RSVP_NmSendSockPkt(RSVP_PKT_INFO_S *pkt, RSVP_CACHE_S *cache, RSVP_LOCA
 
     RSVP_PKT_INFO_S sent = *pkt; // the stored packet stays as it is for the next refresh
     uint32_t ret = RSVP_ReEncodePacket(&sent, auth.config, ifEntry, auth.address, local);
-    if (ret != RSVP_OK)
+    if (ret != RSVP_OK) {
+        CountFailed(*pkt, cache, local);
         return ret;
+    }
     RSVP_TRACE(RSVP_DBG_PKT_HEX, "RSVP_NmSendSockPkt.");
     RSVP_NmSendSockPktDbg(&sent, local);
     ret = RSVP_SendSockMsg(&sent, local);

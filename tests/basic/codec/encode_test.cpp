@@ -189,6 +189,13 @@ TEST_F(EncodeTest, PolicyPasswordIsOpenedForThePacketAlone)
     EXPECT_EQ(Words(buffer.data(), length), "00180e01 00080000 00100002 000a0201 73656372 65740000\n");
 
     length = 0;
+    char receivedText[] = "$1$from";
+    const RSVP_POLICY_DATA_S received{
+        .elementType = 2, .dataOffset = 8, .password = {11, 2, 1}, .passwordText = receivedText, .isPasswordPlain = 1};
+    EXPECT_EQ(RSVP_EncGmplsPolicyObjProc(&received, buffer.data(), &length, local), 0u) << "nothing to open";
+    EXPECT_EQ(Words(buffer.data(), length), "00180e01 00080000 00100002 000b0201 24312466 726f6d00\n");
+
+    length = 0;
     storedText = "not encrypted"; // a whole object is left all the same
     EXPECT_EQ(RSVP_EncGmplsPolicyObjProc(&policy, buffer.data(), &length, local), 10000u);
     EXPECT_EQ(Words(buffer.data(), length), "00100e01 00080000 00080002 00040201\n");
@@ -214,13 +221,18 @@ TEST_F(EncodeTest, P2mpPathDescribesEachLeafAndTheFirstRouteOnce)
                                 "0008fffe 00000002\n");
 }
 
-TEST_F(EncodeTest, RecoveryPathLendsItsRecordedRoute)
+TEST_F(EncodeTest, RecoveryPathCarriesItsLabelAndLendsItsRecordedRoute)
 {
     StartPath(RSVP_MSG_RECOVERY_PATH);
     RSVP_RRO_INFO_S *rro = NewRro({RroHop(0x0A000101)});
     msg.path.rro = rro;
-    Mark({RSVP_HAS_RRO});
-    EXPECT_EQ(Encode(&msg).substr(0, 8), "45c00084");
+    msg.path.recoveryLabel = 17;
+    Mark({RSVP_HAS_RRO, RSVP_HAS_RECOVERY_LABEL});
+    EXPECT_EQ(Encode(&msg), std::string("45c0008c 00000000 402e0000 0a000001 0a000009\n"
+                                        "101e0000 3f000078\n") +
+                                kSession + kHop + kTime + kLabelRequest + kSender + kTspec +
+                                "00082201 00000011\n"
+                                "000c1501 01080a00 01012000\n");
     EXPECT_EQ(msg.path.rro, nullptr);
 
     msg.path.rro = rro;

@@ -81,6 +81,19 @@ TEST_F(NeighbourSend, CountsWhatWasSentAndWhatWasNot)
     EXPECT_EQ(packet.size(), 32u) << "the message identifier went into a copy";
 }
 
+TEST_F(NeighbourSend, CountsAPacketThatCannotBeCompleted)
+{
+    RSVP_PKT_INFO_S pkt = Describe(RSVP_MSG_RESV);
+    packet.resize(65532);
+    packet[2] = 0xFF;
+    packet[3] = 0xFC;
+    pkt.pucPkt = packet.data();
+    pkt.uiMsgIdEpoch = 1; // has no room any more
+    EXPECT_EQ(RSVP_NmSendSockPkt(&pkt, nullptr, local), RSVP_ERR);
+    EXPECT_EQ(local->intake.p2pCount.resvSendFail, 1u);
+    EXPECT_EQ(a.sockets.Count().sent, 0u);
+}
+
 TEST_F(NeighbourSend, ParksItsCacheWhileThePathIsNotUsable)
 {
     RSVP_NBR_S *nbr = nullptr;
