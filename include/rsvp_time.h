@@ -30,3 +30,10 @@ template <class Counter> constexpr bool RSVP_CountDown(Counter &counter)
     counter--;
     return true;
 }
+
+// Gives a reference back; false when there was none. A count that has stopped at its end no longer knows its holders:
+// it stays there, so that nobody loses a record in use.
+template <class Counter> constexpr bool RSVP_DropReference(Counter &count)
+{
+    return count == std::numeric_limits<Counter>::max() || RSVP_CountDown(count);
+}

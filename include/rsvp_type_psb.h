@@ -120,7 +120,7 @@ struct RSVP_PSB_S {
     uint32_t LabelToUpStream;
     uint32_t LabelFromDownStream;
     uint32_t suggestedLabel;
-    uint32_t upstreamLabel; // GMPLS
+    uint32_t upstreamLabel; // GMPLS; 0 in any other block
     uint32_t recoveryLabel; // marked in pathObjects while the Path is sent for a restarting neighbour
 
     // GMPLS data links

@@ -277,7 +277,7 @@ void RSVP_DecReferenceToDetourXc(RSVP_PSB_S *psb, RSVP_DETOUR_XC_S *xc, RSVP_LOC
 {
     if (RSVP_AnyNull({psb, xc, local}))
         return;
-    if (!RSVP_CountDown(xc->DetourRefCount))
+    if (!RSVP_DropReference(xc->DetourRefCount))
         ZIB_Assert(__FILE__, __LINE__, "cross-connect %u was released more often than held", xc->XcIndex);
     else if (xc->DetourRefCount == 0)
         RSVP_DeleteDetourXc(psb, xc, local);
@@ -352,7 +352,8 @@ uint32_t RSVP_DeleteDetourXc(RSVP_PSB_S *psb, RSVP_DETOUR_XC_S *xc, RSVP_LOCAL_D
         RSVP_CountUp(local->label.releaseFail);
 
     DropDownNode(psb, xc, down, local);
-    DropDownNode(psb, xc, toBeDel, local);
+    if (toBeDel != down)
+        DropDownNode(psb, xc, toBeDel, local);
     while (RSVP_PSB_NBR_NODE_S *upNode = RSVP_TreeFirst(xc->upstreamTree))
         RSVP_DeleteUpStreamNbr(psb, upNode, local);
 
@@ -506,6 +507,8 @@ uint32_t RSVP_RemoveUpStreamNbrFromMainXc(RSVP_MAIN_XC_INFO_S *mainXc, RSVP_PSB_
     if (node->IsMainXCIndex)
         AVL3_Unlink(&node->xcNode);
     UntieFromMainXc(node);
+    if (node->upDetour)
+        node->upDetour->LabelToUpStream = RSVP_NONE; // it was that of the protected LSP
     return RSVP_OK;
 }
 

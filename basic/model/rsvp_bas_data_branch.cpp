@@ -285,8 +285,10 @@ uint32_t RSVP_AddPsbToInSubGroup(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_PSB_S *psb
     RSVP_PSB_S *present = RSVP_TreeFind(inSubGroup->psbTree, psb->leafKey.subLsp.leafDest);
     if (present && present != psb)
         return ZIB_Assert(__FILE__, __LINE__, "leaf 0x%x is in the sub-group already", psb->leafKey.subLsp.leafDest);
-    if (!AVL3_IsLinked(&psb->subGroupNode))
+    if (psb->inSubGroup != inSubGroup) {
+        RSVP_LeaveInSubGroup(psb, local); // a Path over a bypass names the sub-group of its sender
         RSVP_TreeInsert(inSubGroup->psbTree, psb);
+    }
     psb->inSubGroup = inSubGroup;
     psb->inSubGroupIndex = inSubGroup->index;
     return RSVP_OK;
@@ -299,6 +301,16 @@ uint32_t RSVP_RemovePsbFromInSubGroup(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_PSB_S
     RSVP_TreeRemove(inSubGroup->psbTree, psb);
     psb->inSubGroup = nullptr;
     return RSVP_OK;
+}
+
+void RSVP_LeaveInSubGroup(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_IN_SUBGROUP_S *inSubGroup = psb->inSubGroup;
+    if (!inSubGroup)
+        return;
+    RSVP_RemovePsbFromInSubGroup(inSubGroup, psb, local);
+    if (RSVP_TreeIsEmpty(inSubGroup->psbTree) && inSubGroup->refCount == 0)
+        RSVP_DeleteInSubGroup(&inSubGroup, local);
 }
 
 uint32_t RSVP_IncReferenceToInSubGroup(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_LOCAL_DATA_S *local)
@@ -314,7 +326,7 @@ uint32_t RSVP_DecReferenceToInSubGroup(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_LOCA
 {
     if (RSVP_AnyNull({inSubGroup, local}))
         return RSVP_ERR;
-    if (!RSVP_CountDown(inSubGroup->refCount))
+    if (!RSVP_DropReference(inSubGroup->refCount))
         return ZIB_Assert(__FILE__, __LINE__, "in-sub-group %u was released more often than held",
                           inSubGroup->key.subGroupId);
     if (inSubGroup->refCount != 0 || !RSVP_TreeIsEmpty(inSubGroup->psbTree))

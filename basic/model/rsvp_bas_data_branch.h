@@ -35,7 +35,9 @@ RSVP_OUT_SUBGROUP_S *RSVP_GetOutSubGroup(const RSVP_LSP_NODE_S *lsp, const RSVP_
 uint32_t RSVP_DeleteInSubGroup(RSVP_IN_SUBGROUP_S **inSubGroupRef, RSVP_LOCAL_DATA_S *local);
 // Gives its identifier back to the pool, unless it came from upstream.
 uint32_t RSVP_DeleteOutSubGroup(RSVP_OUT_SUBGROUP_S **outSubGroupRef, RSVP_LOCAL_DATA_S *local);
+// A block that is in another sub-group moves.
 uint32_t RSVP_AddPsbToInSubGroup(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+void RSVP_LeaveInSubGroup(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local); // which goes with its last block
 uint32_t RSVP_RemovePsbFromInSubGroup(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_IncReferenceToInSubGroup(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DecReferenceToInSubGroup(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_LOCAL_DATA_S *local); // may delete it

@@ -227,9 +227,7 @@ uint32_t RSVP_DecReferenceToNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({nbr, local}))
         return RSVP_ERR;
-    if (nbr->refCount == UINT8_MAX) // nobody knows how many there are: the neighbour stays
-        return RSVP_OK;
-    if (!RSVP_CountDown(nbr->refCount))
+    if (!RSVP_DropReference(nbr->refCount))
         return ZIB_Assert(__FILE__, __LINE__, "no reference");
     return RSVP_CheckAndDeleteNbr(nbr, local);
 }

@@ -92,11 +92,7 @@ uint32_t RSVP_DeletePsb4P2mp(RSVP_IN_BRANCH_S *inBranch, RSVP_OUT_BRANCH_S *outB
         LeaveInBranch(inBranch, psb, local);
     if (outBranch)
         LeaveOutBranch(outBranch, psb, isBindIdReleased, local);
-    if (RSVP_IN_SUBGROUP_S *inSubGroup = psb->inSubGroup) {
-        RSVP_RemovePsbFromInSubGroup(inSubGroup, psb, local);
-        if (RSVP_TreeIsEmpty(inSubGroup->psbTree) && inSubGroup->refCount == 0)
-            RSVP_DeleteInSubGroup(&inSubGroup, local);
-    }
+    RSVP_LeaveInSubGroup(psb, local);
     if (psb->outSubGroup)
         RSVP_DeleteOutSubGroup(&psb->outSubGroup, local);
     psb->outSubGroupId = 0;

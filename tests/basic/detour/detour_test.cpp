@@ -207,6 +207,23 @@ TEST_F(Detour, DeletionCopesWithMissingPartners)
     xc->toBeDelKey = {kOwnAddr, kDown2};
     EXPECT_EQ(RSVP_DeleteDetourXc(psb, xc, local), 0u);
     EXPECT_EQ(CheckModel(local), "");
+
+    xc = RSVP_CreateDetourXc(psb, local); // one node in both places
+    RSVP_AddDownStreamNbrInDetourXc(xc, AddDown(kDown1), local);
+    xc->toBeDelKey = xc->downKey;
+    EXPECT_EQ(RSVP_DeleteDetourXc(psb, xc, local), 0u);
+    EXPECT_EQ(CheckModel(local), "");
+}
+
+TEST_F(Detour, ANodeLeavesItsLabelWithTheMainCrossConnect)
+{
+    RSVP_PSB_NBR_NODE_S *up = AddUp(kUp1);
+    RSVP_AddUpStreamNbrInMainXc(AddMainXc(), up, local);
+    up->upDetour->LabelToUpStream = 17;
+    RSVP_RemoveUpStreamNbrFromMainXc(psb->mainXc, up, local);
+    EXPECT_EQ(up->upDetour->LabelToUpStream, RSVP_NONE);
+    EXPECT_EQ(up->FrrRole, RSVP_ROLE_UPSTREAM);
+    EXPECT_TRUE(RSVP_TreeIsEmpty(psb->mainXc->MainFrrUpStreamNbr));
 }
 
 // Messages and queries

@@ -141,6 +141,24 @@ TEST_F(DataBranch, AgesTheLeavesThatThePathNoLongerNames)
     EXPECT_TRUE(RSVP_TreeIsEmpty(local->model.sessionTree));
 }
 
+// Over a bypass the point of local repair names a sub-group of its own for the same leaf.
+TEST_F(DataBranch, ABlockMovesToAnotherSubGroup)
+{
+    RSVP_PSB_S *psbs[] = {AddPsb(kLeaf1), AddPsb(kLeaf2)};
+    RSVP_IN_SUBGROUP_S *groups[2] = {};
+    for (uint32_t i = 0; i < 2; i++) {
+        const RSVP_SUBGROUP_KEY_S key{.subGroupId = 1, .subGroupOrigId = kIngress + i};
+        RSVP_CreateInSubGroup(&groups[i], &key, local);
+        RSVP_AddInSubGroupToLspNode(psbs[0]->lsp, groups[i], local);
+        EXPECT_EQ(RSVP_AddPsbToInSubGroup(groups[i], psbs[i], local), 0u);
+    }
+    groups[1]->index = 7;
+    EXPECT_EQ(RSVP_AddPsbToInSubGroup(groups[1], psbs[0], local), 0u);
+    EXPECT_EQ(psbs[0]->inSubGroupIndex, 7u);
+    EXPECT_EQ(RSVP_TreeFirst(psbs[0]->lsp->inSubGroupTree), groups[1]) << "the other one has lost its last block";
+    EXPECT_EQ(CheckModel(local), "");
+}
+
 TEST_F(DataBranch, CreatesNothingWithoutMemory)
 {
     RSVP_PSB_S *psb = AddPsb(kLeaf1);
