@@ -168,7 +168,8 @@ uint32_t RSVP_InitLocal(uint32_t pid, uint32_t cid, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     std::memset(local, 0, sizeof(*local));
-    RSVP_InitTreesInLocal(local); // first, since teardown walks them whatever fails
+    RSVP_InitTreesInLocal(local); // these two first, since teardown walks them whatever fails
+    InitGlobalSocket(local);
     SetIdentity(pid, cid, local);
     uint32_t ret = RSVP_InitDataHandle(local);
     if (ret != RSVP_OK) {
@@ -176,7 +177,6 @@ uint32_t RSVP_InitLocal(uint32_t pid, uint32_t cid, RSVP_LOCAL_DATA_S *local)
         return RSVP_ERR;
     }
     RSVP_InitConfigInLocal(local);
-    InitGlobalSocket(local);
     InitBfd(local);
 
     ret = InitLibraries(local);

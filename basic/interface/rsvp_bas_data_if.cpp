@@ -155,9 +155,12 @@ RSVP_ADDR_S *RSVP_NewAddr(uint32_t address, uint32_t prefixLen, uint32_t ifIndex
     return addr;
 }
 
-// Out of its tree, and freed with everything that waits for its socket.
-static void DeleteAddr(RSVP_TREE_S<RSVP_ADDR_S, uint32_t> &tree, RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local)
+void RSVP_DeleteAddr(RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local)
 {
+    if (RSVP_AnyNull({addr, local}))
+        return;
+    if (RSVP_IFENTRY_S *ifEntry = RSVP_FindIfEntry(addr->ifIndex, local))
+        RSVP_ListRemove(ifEntry->addrList, addr);
     for (RSVP_SOCK_WAIT_PEER_S &waiting : addr->socket.waitSessList) {
         RSVP_ListRemove(addr->socket.waitSessList, &waiting);
         RSVP_SOCK_WAIT_PEER_S *gone = &waiting;
@@ -167,15 +170,10 @@ static void DeleteAddr(RSVP_TREE_S<RSVP_ADDR_S, uint32_t> &tree, RSVP_ADDR_S *ad
     RSVP_StopTimer(&addr->socket.delayCreateTimer, local);
     RSVP_StopTimer(&addr->conflictTimer, local);
     RSVP_TreeRemove(local->socket.sockIdTree, &addr->socket);
-    RSVP_TreeRemove(tree, addr);
+    bool isTeLink = RSVP_TreeFind(local->interface.teLinkTree, addr->address) == addr;
+    RSVP_TreeRemove(isTeLink ? local->interface.teLinkTree : local->interface.addrTree, addr);
     RSVP_TRACE(RSVP_DBG_SOCKET, "rsvp dele addr (0x%x)", addr->address);
     RSVP_Free(&addr, local);
-}
-
-void RSVP_DeleteAddr(RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local)
-{
-    if (!RSVP_AnyNull({addr, local}))
-        DeleteAddr(local->interface.addrTree, addr, local);
 }
 
 // The LSR-ID keeps its socket when its interface goes.
@@ -193,12 +191,12 @@ static void MoveToDefaultEntry(RSVP_ADDR_S *addr, RSVP_IFENTRY_S *defaultEntry, 
 static void ReleaseAddr(RSVP_IFENTRY_S *ifEntry, RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local)
 {
     if (ifEntry->ucIfPhyType == RSVP_IF_TE_LINK) {
-        DeleteAddr(local->interface.teLinkTree, addr, local);
+        RSVP_DeleteAddr(addr, local);
     } else if (addr->socket.sockState != RSVP_MSOCK_CLOSED) {
         if (local->RsvpWorkMode == RSVP_ROLE_MASTER)
             RSVP_CloseSocketWithNotice(&addr->socket, local); // its end disposes of the address
     } else if (addr->address != local->LsrId || ifEntry->IfIndex == RSVP_DEFAULT_IF) {
-        DeleteAddr(local->interface.addrTree, addr, local);
+        RSVP_DeleteAddr(addr, local);
     }
 }
 
@@ -213,8 +211,10 @@ static bool IsNeeded(const RSVP_IFENTRY_S *ifEntry)
            ifEntry->sockBindState != RSVP_BINDSOCK_UNBOUND;
 }
 
-static void FreeIfEntry(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
+void RSVP_FreeIfEntry(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
 {
+    if (RSVP_AnyNull({ifEntry, local}))
+        return;
     for (RSVP_ADDR_S &addr : ifEntry->addrList) // what could not be deleted is on its own from now on
         RSVP_ListRemove(ifEntry->addrList, &addr);
     RSVP_ReleaseCfgAuth(&ifEntry->pstCfgAutu, local);
@@ -222,14 +222,19 @@ static void FreeIfEntry(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
     RSVP_StopRsvpFrrAttrTimer(ifEntry, local);
     RSVP_StopTrcSrcAbilityRefreshTimer(ifEntry, local);
 
+    RSVP_Free(&ifEntry->statInfo, local);
     RSVP_TreeRemove(local->interface.ifTree, ifEntry);
-    if (local->RsvpWorkMode == RSVP_ROLE_MASTER) { // the standby drops its copy
+    RSVP_Free(&ifEntry, local);
+    RSVP_CountDown(local->model.IfCount);
+}
+
+static void FreeBothCopies(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
+{
+    if (local->RsvpWorkMode == RSVP_ROLE_MASTER) {
         ifEntry->IfFlag = RSVP_IF_FREED;
         RSVP_HA_RealBkpUpdateIFEntry(ifEntry, local);
     }
-    RSVP_Free(&ifEntry->statInfo, local);
-    RSVP_Free(&ifEntry, local);
-    RSVP_CountDown(local->model.IfCount);
+    RSVP_FreeIfEntry(ifEntry, local);
 }
 
 uint32_t RSVP_DeleteIfEntryByPointer(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
@@ -262,7 +267,7 @@ uint32_t RSVP_DeleteIfEntryByPointer(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S 
         else
             ReleaseAddr(ifEntry, &addr, local);
     }
-    FreeIfEntry(ifEntry, local);
+    FreeBothCopies(ifEntry, local);
     return RSVP_OK;
 }
 
@@ -385,7 +390,7 @@ uint32_t RSVP_DeleteLoopbackIfEntry(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
     }
     if (RSVP_ADDR_S *addr = RSVP_ListFirst(ifEntry->addrList))
         RSVP_DelIpAddr(ifEntry, addr, local);
-    FreeIfEntry(ifEntry, local);
+    FreeBothCopies(ifEntry, local);
     return RSVP_OK;
 }
 

@@ -13,12 +13,14 @@ RSVP_IFENTRY_STAT_INFO_S *RSVP_GetIfentryStatInfoByIfIndex(uint32_t ifIndex, RSV
 uint32_t RSVP_GetIfEntryByAddr(uint32_t address, RSVP_IFENTRY_S **out, RSVP_LOCAL_DATA_S *local);
 // Deletes the entry unless something still needs it. RSVP_OK in both cases.
 uint32_t RSVP_DeleteIfEntryByPointer(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
+// Frees the entry whatever needs it, and in this copy alone. Its addresses stay.
+void RSVP_FreeIfEntry(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
 
 // This router's own: the LSR-ID, or a local address whose socket is not being closed.
 bool RSVP_IsLocalAddr(uint32_t address, const RSVP_LOCAL_DATA_S *local);
 // A new address record: its socket is closed and in no tree. The caller links it. Null when memory is short.
 RSVP_ADDR_S *RSVP_NewAddr(uint32_t address, uint32_t prefixLen, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
-// Frees a local address that is in no interface's list any more, with everything that waits for its socket.
+// Frees a local address or the identifier of a TE link, with everything that waits for its socket.
 void RSVP_DeleteAddr(RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local);
 
 // Loopbacks, as the interface manager reports their addresses

@@ -1,6 +1,8 @@
 // Messages on their way from the host to whoever takes them.
 #include "scheduler/rsvp_sch_recv.h"
 
+#include <random>
+
 #include "platform/host.h"
 #include "tests/support/instance.h"
 
@@ -69,6 +71,32 @@ TEST_F(Receive, ClearsTheDebugContextAlsoAfterARefusal)
         EXPECT_EQ(local->frame.dbgContext.flags, 0x100u);
         EXPECT_EQ(local->frame.dbgContext.sessionId, 0u);
     }
+}
+
+// Whatever its kind and content: no message does harm, cut short or not.
+TEST_F(Receive, SurvivesAnyMessage)
+{
+    static constexpr uint8_t kNone = 255;
+    std::minstd_rand random(1);
+    auto post = [&](uint32_t receiveId, uint8_t interface, uint8_t subInterface) {
+        for (uint32_t length = 1; length <= 40; length += 3) {
+            std::vector<uint8_t> bytes(length);
+            for (uint8_t &byte : bytes)
+                byte = static_cast<uint8_t>(random() % 2 == 0 ? random() : random() % 4);
+            if (length > 1 && random() % 2 == 0) { // a whole sub-message
+                bytes[0] = 0;
+                bytes[1] = static_cast<uint8_t>(length);
+            }
+            EXPECT_TRUE(loop.Post(rsvp.Cid(), receiveId, interface, subInterface, peer.Cid(), bytes));
+            loop.RunReady();
+        }
+    };
+    for (uint32_t receiveId : {DMS_IID_TIMER, DMS_IID_FLOW_RELEASE, DMS_IID_PIPE})
+        post(receiveId, kNone, kNone);
+    for (uint8_t interface : std::initializer_list<uint8_t>{0, 3, 4})
+        for (uint8_t subInterface = 0; subInterface < 110; subInterface++)
+            post(DMS_IID_ORDINARY, interface, subInterface);
+    rsvp.ClearAssertions(); // some are reported, and features that are not there yet
 }
 
 TEST_F(Receive, AcknowledgesAndAppliesTheLoadLevelMeantForIt)
