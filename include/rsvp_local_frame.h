@@ -113,11 +113,11 @@ struct RSVP_LOCAL_FRAME_S {
     uint32_t debugSwitch; // RSVP_DBG_ categories that are on
     RSVP_TREE_S<RSVP_DBG_COND_S, RSVP_DEBUG_COND_KEY_S> dbgCondTree;
     RSVP_DBG_CONTEXT_S dbgContext;
-    char dbgCondStr[64];     // describes the message in hand
+    char dbgCondStr[64];            // describes the message in hand
     const char *const *dbgObjNames; // of the packet printer, by class number
-    uint8_t DbgEnvSwitch;    // only shown
-    uint32_t OpenSwitchId;   // all ones; only shown
-    uint32_t RsvpFlag;       // only shown
-    uint32_t RsvpPerfFlag;   // 1: performance time stamps are logged
-    uint32_t convPerfSwitch; // 1: convergence times are written to the system log
+    uint8_t DbgEnvSwitch;           // only shown
+    uint32_t OpenSwitchId;          // all ones; only shown
+    uint32_t RsvpFlag;              // only shown
+    uint32_t RsvpPerfFlag;          // 1: performance time stamps are logged
+    uint32_t convPerfSwitch;        // 1: convergence times are written to the system log
 };

@@ -27,9 +27,8 @@ struct RSVP_JOB_CB_S {
     uint32_t resumeNbrAddr;
     uint32_t resumeIndex; // interface, socket, or another plain number
 
-    uint32_t
-        dbSelect;  // open selection of the configuration database; 0 or all ones when there is none. Ended with the job
-    uint32_t step; // of a job that goes through several
+    uint32_t dbSelect; // open selection of the configuration database, 0 or all ones for none; ended with the job
+    uint32_t step;     // of a job that goes through several
     uint32_t param[4]; // what the kind was started with, or counts
     void *data;        // further state of the kind; owned, freed with the block
 };

@@ -11,5 +11,6 @@ uint32_t RSVP_InitLocal(uint32_t pid, uint32_t cid, RSVP_LOCAL_DATA_S *local);
 // Leaves the record itself, with every handle and pointer in it null. A second call does no harm.
 uint32_t RSVP_Destruct(RSVP_LOCAL_DATA_S *local);
 
-// The interface entry that holds the addresses of no interface, above all the LSR-ID. It exists while the instance works.
+// The interface entry that holds the addresses of no interface, above all the LSR-ID. It exists while the instance
+// works.
 uint32_t RSVP_CreateDefaultIf(RSVP_LOCAL_DATA_S *local);

@@ -102,6 +102,15 @@ TEST_F(Timers, FlowReleaseTicksEvenWithoutPeers)
     EXPECT_EQ(local->frame.FlowReleaseProcCnt, 2u);
     loop.RunFor(330s);
     EXPECT_EQ(local->frame.FlowReleaseProcCnt, 2u);
+
+    RSVP_JobUpdateProtectTimer(local, 1); // it triggers the jobs while their self-message fails
+    loop.RunFor(30ms);
+    RSVP_JobUpdateProtectTimer(local, 1); // no news: the timer goes on
+    loop.RunFor(230ms);
+    EXPECT_EQ(local->frame.FlowReleaseProcCnt, 7u);
+    RSVP_JobUpdateProtectTimer(local, 0);
+    loop.RunFor(29s);
+    EXPECT_EQ(local->frame.FlowReleaseProcCnt, 7u);
 }
 
 // Every peer is congested at first. Each step then releases one of them, in the published order.
@@ -152,5 +161,14 @@ TEST_F(Timers, FlowReleaseGoesRoundAllPeers)
         EXPECT_EQ(released.back(), *cycle[step]);
     }
     EXPECT_EQ(RSVP_GetMmgrInstanceByPid(fakes[1]->Cid(), local), peers.lsc.inst);
+
+    // A peer that takes messages again is released at once by the host's message.
+    fakes[1]->SetMessageLimit(0);
+    APPMMGR_Send(peers.lsc.inst, 1 << 16, APPMMGR_AllocSendEntry(peers.lsc.inst, 4, local), 0, local);
+    loop.RunReady();
+    fakes[1]->SetMessageLimit(Component::kNoLimit);
+    loop.RunReady();
+    ASSERT_EQ(released.size(), std::size(cycle) + 1);
+    EXPECT_EQ(released.back(), peers.lsc.inst);
     RSVP_ListRemove(peers.rsvpList, &other);
 }
