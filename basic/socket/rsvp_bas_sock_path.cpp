@@ -289,6 +289,10 @@ void RSVP_ResetAllSocketPathforSocketCb(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DAT
         return;
     RSVP_TRACE(RSVP_DBG_EVENT, "Reset all socket path Node from socket, handle:0x%x.", socket->sockHandle);
     for (RSVP_SOCKET_PATH_NODE_S &path : socket->sockPathTree) {
+        if (path.deleteFlag != 0) { // the service has forgotten it, and will not answer for a socket that is gone
+            DropPath(socket, &path, local);
+            continue;
+        }
         path.pathId = 0;
         path.subState = 0;
         path.pathInvalidType = 0;

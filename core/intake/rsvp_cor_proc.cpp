@@ -156,29 +156,36 @@ static bool HasRouterAlert(const RSVP_PKT_INFO_S *pkt)
     return pkt->usIpHdrLen > kPlainIpHead && pkt->pucPkt[kPlainIpHead] == kRouterAlert;
 }
 
+// The interface by which the packet came, as the neighbour side sees it: null is refused, but for a Path.
+static uint32_t FindInIf(RSVP_PKT_INFO_S *pkt, RSVP_IFENTRY_S **out, RSVP_LOCAL_DATA_S *local)
+{
+    if (HasRouterAlert(pkt)) {
+        *out = RSVP_TreeFind(local->interface.ifTree, pkt->uiInIfIndex);
+        if (*out)
+            return RSVP_OK;
+        RSVP_TRACE(RSVP_DBG_ERROR, "Can't find ifentry pstPktInfo->uiInIfIndex: 0x%x MsgType %d.\n", pkt->uiInIfIndex,
+                   pkt->ucMsgType);
+        return pkt->ucMsgType == RSVP_MSG_PATH ? RSVP_OK : RSVP_ERR; // the sender of a Path is told
+    }
+    RSVP_GetIfEntryByAddr(pkt->uiDstAddr, out, local);
+    if (!*out) {
+        RecordBadPacket(pkt->ucMsgType, RSVP_ERRPKT_DESTINATION, local);
+        return RSVP_FAIL("RSVP msg(msg type = %u) can't find ifentry byAddr: 0x%x \n", pkt->ucMsgType, pkt->uiDstAddr);
+    }
+    pkt->uiInIfIndex = (*out)->IfIndex;
+    return RSVP_OK;
+}
+
 uint32_t RSVP_CheckPktInIf(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({pkt, local}))
         return RSVP_ERR;
-    bool isPath = pkt->ucMsgType == RSVP_MSG_PATH;
     RSVP_IFENTRY_S *ifEntry = nullptr;
-    if (HasRouterAlert(pkt)) {
-        ifEntry = RSVP_TreeFind(local->interface.ifTree, pkt->uiInIfIndex);
-        if (!ifEntry) {
-            RSVP_TRACE(RSVP_DBG_ERROR, "Can't find ifentry pstPktInfo->uiInIfIndex: 0x%x MsgType %d.\n",
-                       pkt->uiInIfIndex, pkt->ucMsgType);
-            return isPath ? RSVP_OK : RSVP_ERR; // the sender of a Path is told
-        }
-    } else {
-        RSVP_GetIfEntryByAddr(pkt->uiDstAddr, &ifEntry, local);
-        if (!ifEntry) {
-            RecordBadPacket(pkt->ucMsgType, RSVP_ERRPKT_DESTINATION, local);
-            return RSVP_FAIL("RSVP msg(msg type = %u) can't find ifentry byAddr: 0x%x \n", pkt->ucMsgType,
-                             pkt->uiDstAddr);
-        }
-        pkt->uiInIfIndex = ifEntry->IfIndex;
-    }
-    if (!isPath && (ifEntry->rsvpEnable != 1 || ifEntry->teLinkEnable != 1))
+    uint32_t ret = FindInIf(pkt, &ifEntry, local);
+    if (ret != RSVP_OK || !ifEntry)
+        return ret;
+    bool isEnabled = ifEntry->rsvpEnable == 1 && ifEntry->teLinkEnable == 1;
+    if (!isEnabled && pkt->ucMsgType != RSVP_MSG_PATH)
         return RSVP_FAIL("RSVP msg(msg type = %u) incoming interface do not enabel rsvp-te or Te-Link: 0x%x \n",
                          pkt->ucMsgType, ifEntry->IfIndex);
     if ((ifEntry->IfFlag & (RSVP_IF_TASK_DOWN | RSVP_IF_TASK_DISABLE)) != 0)

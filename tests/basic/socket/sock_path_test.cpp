@@ -166,8 +166,12 @@ TEST_F(SocketPaths, AreForgottenByTheServiceWithTheirSocket)
     Register();
     AddNbr();
     RunFor(1s);
+    AddNbr(kOwnAddr, 0x0A000003);
+    RunFor(1s);
+    RSVP_DeleteSpecSocketPath(socket, Path(socket, 0x0A000003), local);
     RSVP_ResetAllSocketPathforSocketCb(socket, local);
     EXPECT_EQ(Path(socket)->pathId + Path(socket)->subState, 0u);
+    EXPECT_EQ(Path(socket, 0x0A000003), nullptr) << "nobody will answer its delete";
     const RSVP_SOCKET_PATH_KEY_S absent{kOwnAddr, 0x7B7B7B7B, kIfIndex};
     RSVP_UpdateSocketPathInfoBySocketNotify(socket, &absent, 1, 1, 0, local);
     EXPECT_EQ(local->socket.failCount.noPath, 1u);

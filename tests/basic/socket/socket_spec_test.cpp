@@ -6,6 +6,7 @@
 #include "basic/model/rsvp_bas_data_car.h"
 #include "basic/socket/rsvp_bas_sock_path.h"
 #include "include/rsvp_type_car.h"
+#include "include/rsvp_type_orlu.h"
 #include "tests/support/sockets.h"
 
 using namespace std::chrono_literals;
@@ -191,6 +192,18 @@ TEST_F(SocketOptions, OfACaptureNameOnlyTheFiltersThatAreSet)
         RSVP_SetSockDetectOpt(&own, &row.entry, local);
         EXPECT_EQ(TakeOnly(), row.expected);
     }
+}
+
+TEST_F(SocketOptions, OfACaptureAreKnownByTheirNumber)
+{
+    RSVP_CAP_SOCK_ENTRY_S capSock{};
+    capSock.stKey = {.ucDirection = 1, .uiSockId = socket->socketId, .uiPipeId = socket->pipeId};
+    capSock.ucCapState = 1; // start requested
+    EXPECT_EQ(RSVP_SendSockDetectOptMsgToSock(&capSock, local), 0u);
+    capSock.ucCapState = 3; // stop requested
+    EXPECT_EQ(RSVP_SendSockDetectOptMsgToSock(&capSock, local), 0u);
+    EXPECT_NE(capSock.uiStartSn, 0u);
+    EXPECT_GT(capSock.uiStopSn, capSock.uiStartSn);
 }
 
 TEST_F(SocketOptions, AddWithinTwoSecondsCancelsTheDelete)
