@@ -8,6 +8,7 @@
 #include "basic/codec/rsvp_bas_decode_msgpart.h"
 #include "basic/codec/rsvp_bas_decode_pathmsg.h"
 #include "basic/codec/rsvp_bas_decode_record.h"
+#include "basic/codec/rsvp_bas_decode_resvmsg.h"
 #include "basic/codec/rsvp_bas_encode.h"
 #include "include/rsvp_local.h"
 #include "include/rsvp_type_route.h"
@@ -127,16 +128,17 @@ void Floor(benchmark::State &state, uint8_t msgType)
 }
 
 // With the lists that the record owns, but not the record itself.
-void DecodePath(benchmark::State &state)
+void Decode(benchmark::State &state, uint8_t msgType)
 {
-    Bench bench(RSVP_MSG_PATH);
+    auto *decode = msgType == RSVP_MSG_PATH ? RSVP_DecodePathMsg : RSVP_DecodeResvMsg;
+    Bench bench(msgType);
     uint16_t length = 0;
     RSVP_EncodePacket(&bench.msg, &length, bench.local);
     RSVP_COMM_MSG_S msg;
     for (auto _ : state) {
         RSVP_DECODE_CTX_S ctx{};
-        RSVP_InitCommStruct(&msg, RSVP_MSG_PATH, bench.local);
-        if (RSVP_DecodePathMsg(bench.buffer.data(), length, &msg, &ctx, bench.local) != 0)
+        RSVP_InitCommStruct(&msg, msgType, bench.local);
+        if (decode(bench.buffer.data(), length, &msg, &ctx, bench.local) != 0)
             state.SkipWithError("refused");
         RSVP_FreeCommStruct(&msg, 0, bench.local);
     }
@@ -159,8 +161,10 @@ void FirstPass(benchmark::State &state, uint8_t msgType)
 
 BENCHMARK_CAPTURE(Encode, Path, RSVP_MSG_PATH);
 BENCHMARK_CAPTURE(Floor, Path, RSVP_MSG_PATH);
-BENCHMARK(DecodePath);
+BENCHMARK_CAPTURE(Decode, Path, RSVP_MSG_PATH);
 BENCHMARK_CAPTURE(FirstPass, Path, RSVP_MSG_PATH);
 BENCHMARK_CAPTURE(Encode, Resv, RSVP_MSG_RESV);
 BENCHMARK_CAPTURE(Floor, Resv, RSVP_MSG_RESV);
+BENCHMARK_CAPTURE(Decode, Resv, RSVP_MSG_RESV);
+BENCHMARK_CAPTURE(FirstPass, Resv, RSVP_MSG_RESV);
 } // namespace

@@ -146,12 +146,11 @@ uint32_t RSVP_DecodeLabelSetObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_
         RSVP_LABEL_SET_ELEM_S &element = set->elements[i];
         element.type = labelType;
         WIRE_U32(element.label);
-        RSVP_TRACE(RSVP_DBG_OBJECT, "Dec label set label:%u", element.label);
         if (isRange) {
             element.lastType = labelType;
             WIRE_U32(element.lastLabel);
-            RSVP_TRACE(RSVP_DBG_OBJECT, "Dec label set label:%u", element.lastLabel);
         }
+        RSVP_TRACE(RSVP_DBG_OBJECT, "Dec label set label:%u", element.label);
     }
     RSVP_MarkPresent(ctx, RSVP_HAS_LABEL_SET);
     return RSVP_OK;

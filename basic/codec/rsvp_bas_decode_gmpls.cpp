@@ -193,7 +193,7 @@ static uint32_t DecodePolicyAttributes(RSVP_READER_S element, RSVP_POLICY_DATA_S
         if (step == RSVP_STEP_END)
             return RSVP_ERR;
         if (step == RSVP_STEP_BAD || part.length > kLongest) {
-            RSVP_TRACE(RSVP_DBG_ERROR, "encounter invalid object length.");
+            (void)RSVP_FAIL("encounter invalid object length.");
             return RSVP_OK;
         }
         if (StorePolicyAttribute(part, policy, local) != RSVP_OK)

@@ -89,10 +89,8 @@ static uint32_t DecodeResv(RSVP_READER_S objects, RESV_DECODE_S *resv, RSVP_DECO
             return RSVP_MSG_REFUSED;
         uint32_t result = RSVP_DecodeFlowDesc(walk.rest.next, static_cast<int32_t>(RSVP_Left(walk.rest)), msg,
                                               RSVP_MSG_RESV, ctx, local);
-        if (result != RSVP_OK) {
-            RSVP_TRACE(RSVP_DBG_ERROR, "Decode flowDiscriptor failed(ErrCode = %d).", result);
-            walk.result = result;
-        }
+        if (result != RSVP_OK)
+            walk.result = RSVP_FAIL("Decode flowDiscriptor failed(ErrCode = %d).", result);
     }
     if (RSVP_IsPresent(ctx, RSVP_HAS_LSP_ATTRIBUTES))
         (void)RSVP_CopyLspAttributeToFilterSpecNode(&resv->attributes, &msg->resv.flowList, local);

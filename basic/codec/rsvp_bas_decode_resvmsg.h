@@ -1,8 +1,8 @@
 // Decoding of a whole Resv for the core side, and of a ResvConf, which the neighbour side hands on in decoded form.
 #pragma once
-#include "include/rsvp_fwd.h"
-
 #include <cstdint>
+
+#include "include/rsvp_fwd.h"
 
 // 'packet' begins with its IP header. A zeroed record is filled. RSVP_MSG_REFUSED when the Resv is to be dropped; its
 // sender is told when ctx->isAnswered says so.

@@ -147,6 +147,20 @@ static constexpr RSVP_OBJ_ROW_S<RSVP_OBJ_HANDLER<RSVP_RESV_DECODE_INFO_S>> kResv
 // clang-format on
 static constexpr auto kResvTearPartTable = RSVP_BuildObjTable(kResvTearPartRows, "resvtear", nullptr, true);
 
+static uint32_t DecodeSenders(const RSVP_PKT_INFO_S *packet, RSVP_WALK_S *walk, RSVP_RESV_DECODE_INFO_S *info,
+                              RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_FindFlowDescriptors(&walk->rest, &walk->object, RSVP_MSG_RESVTEAR, RSVP_ERRPKT_LENGTH, local) != RSVP_OK)
+        return RSVP_ERR;
+    auto *decodeList =
+        ctx->style == RSVP_STYLE_FF ? RSVP_DecodeFfStyleFlowDescListPart : RSVP_DecodeSeStyleFlowDescListPart;
+    auto left = static_cast<int32_t>(RSVP_Left(walk->rest));
+    uint32_t result = decodeList(packet, walk->rest.next, left, info, ctx, local);
+    if (result != RSVP_OK)
+        RSVP_TRACE(RSVP_DBG_OBJECT, "decode flowspec fail(ErrCode = %d).\r\n", result);
+    return result;
+}
+
 uint32_t RSVP_DecodeResvTearMsgPart(const RSVP_PKT_INFO_S *packet, const uint8_t *objects, int32_t length,
                                     RSVP_RESV_DECODE_INFO_S *info, RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local)
 {
@@ -161,18 +175,8 @@ uint32_t RSVP_DecodeResvTearMsgPart(const RSVP_PKT_INFO_S *packet, const uint8_t
         RSVP_TRACE(RSVP_DBG_ERROR, "wrong object length(Length = %d).\r\n", walk.object.head.length);
         return RSVP_MSG_REFUSED;
     }
-    if (walk.end == RSVP_WALK_AT_LAST) {
-        if (RSVP_FindFlowDescriptors(&walk.rest, &walk.object, RSVP_MSG_RESVTEAR, RSVP_ERRPKT_LENGTH, local) != RSVP_OK)
-            return RSVP_MSG_REFUSED;
-        auto *decodeList =
-            ctx->style == RSVP_STYLE_FF ? RSVP_DecodeFfStyleFlowDescListPart : RSVP_DecodeSeStyleFlowDescListPart;
-        uint32_t result =
-            decodeList(packet, walk.rest.next, static_cast<int32_t>(RSVP_Left(walk.rest)), info, ctx, local);
-        if (result != RSVP_OK) {
-            RSVP_TRACE(RSVP_DBG_OBJECT, "decode flowspec fail(ErrCode = %d).\r\n", result);
-            return RSVP_MSG_REFUSED;
-        }
-    }
+    if (walk.end == RSVP_WALK_AT_LAST && DecodeSenders(packet, &walk, info, ctx, local) != RSVP_OK)
+        return RSVP_MSG_REFUSED;
     return RSVP_CheckMaskForResvTearMsg(ctx, local);
 }
 
