@@ -620,11 +620,13 @@ void RSVP_CloseAllSocket(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return;
+    // A copy that has been told to stop has no role any more. It may have been the master, and the master's machine
+    // knows every state that a socket can be left in.
     auto reset = [local](RSVP_SOCKET_CB_S *socket) {
-        if (local->RsvpWorkMode == RSVP_ROLE_MASTER)
-            RSVP_RunMasterSocketFsm(socket, RSVP_MSOCK_EV_RESET, local);
-        else
+        if (local->RsvpWorkMode == RSVP_ROLE_SLAVE)
             RSVP_RunSlaverSocketFsm(socket, RSVP_SSOCK_EV_RESET, local);
+        else
+            RSVP_RunMasterSocketFsm(socket, RSVP_MSOCK_EV_RESET, local);
     };
     // Sockets first: the end of an interface would ask the service to close those that it finds open, by identifiers
     // that mean nothing when the service comes back.

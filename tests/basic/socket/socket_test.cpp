@@ -284,6 +284,15 @@ TEST_F(SocketAdapter, KnowEachPipeOfTheServiceOnce)
     EXPECT_EQ(RSVP_ListSize(local->socket.passivePipeList), 0u);
 }
 
+TEST_F(SocketAdapter, AreResetWhenTheirMasterStopsWork)
+{
+    Register();
+    local->RsvpWorkMode = RSVP_ROLE_NOT_WORKING; // as the order leaves it, before its job begins
+    RSVP_HA_RunSocketCmptFsm(RSVP_SOCK_CMPT_EV_SOCK_DOWN, local);
+    EXPECT_EQ(States(), "0 0 0 0 bind 0");
+    EXPECT_EQ(RSVP_TreeFirst(local->socket.sockIdTree), nullptr);
+}
+
 TEST_F(SocketAdapter, CloseWhenTheirPipeIsRefused)
 {
     Register();
