@@ -22,7 +22,7 @@ constexpr RSVP_ETHERNET_TSPEC_S kEthernet{1, 1500, 2, 24, 0, 0, 0, 1000, 2000, 3
 class EncodeTest : public CodecTest
 {
   protected:
-    RSVP_COMM_MSG_S msg;
+    RSVP_COMM_MSG_S msg = {};
 
     ~EncodeTest() override { RSVP_FreeCommStruct(&msg, 0, local); }
 
