@@ -7,8 +7,7 @@
 #include "include/rsvp_type_peer.h"
 
 struct RSVP_LOCAL_BFD_S {
-    // The BFD component. It is known by its first message, so its channel goes by component identifier.
-    uint32_t uiBfdPid;
+    // The BFD component. It is known by its first message, so all goes by the component identifier of its sender.
     uint32_t uiBfdCid;        // all ones while it is gone
     uint32_t uiBfdReady;      // RSVP_BFD_PEER_
     uint32_t uiBfdPeerStatus; // RSVP_PEER_AVAILABLE ..

@@ -135,12 +135,12 @@ void RSVP_ProcGfdBfdDelete(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return;
-    const HAF_PARTNER_S gone = {.id = local->bfd.uiBfdPid, .status = RSVP_PEER_UNAVAILABLE};
+    const HAF_PARTNER_S gone = {.id = local->bfd.uiBfdCid, .status = RSVP_PEER_UNAVAILABLE};
     if (local->bfd.uiBfdPeerStatus == RSVP_PEER_AVAILABLE)
         RSVP_HA_ProcBfdStatus(&gone, local);
     if (local->bfd.bfdInst)
         APPMMGR_DestroyInstance(&local->bfd.bfdInst, local);
-    local->bfd.uiBfdPid = RSVP_NO_PID;
+    local->bfd.uiBfdCid = RSVP_NO_PID;
     local->bfd.uiBfdReady = RSVP_BFD_PEER_DOWN;
     local->bfd.GfdReady = 0;
     local->peers.gfd.cmptState = RSVP_CMPT_DOWN;

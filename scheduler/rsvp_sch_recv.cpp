@@ -241,7 +241,7 @@ static uint32_t FindChannels(uint32_t pid, MmgrInst *(&found)[10], RSVP_LOCAL_DA
         {peers.tem.pid, peers.tem.inst},
         {local->socket.sockSvcPid, local->socket.sockMmgrInst},
         {peers.gfd.pid, peers.gfd.inst},
-        {local->bfd.uiBfdPid, local->bfd.bfdInst},
+        {local->bfd.uiBfdCid, local->bfd.bfdInst},
         {peers.HaPartnerCid, local->backup.haiInst},
     };
     static_assert(std::size(channels) == std::extent_v<std::remove_reference_t<decltype(found)>>);

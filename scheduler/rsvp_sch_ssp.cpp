@@ -209,7 +209,7 @@ uint32_t RSVP_HA_ProcPartnerCmpntStatus(const uint8_t *msg, RSVP_LOCAL_DATA_S *l
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_HA: Receive subscirbee's (Pid=%u) subscirbe notify msg.", partner.id);
     RSVP_TraceInfoToBuf(local, "RSVP_HA: Receive subscirbee's (Pid=%u) subscirbe notify msg.", partner.id);
     if (local->RsvpWorkMode != RSVP_ROLE_MASTER && partner.id != local->socket.sockSvcCid) {
-        RSVP_TRACE(RSVP_DBG_EVENT, "Only Master Rsvp should Process partner Status except SOCKET.");
+        RSVP_TRACE(RSVP_DBG_ERROR, "Only Master Rsvp should Process partner Status except SOCKET.");
         return RSVP_OK;
     }
     uint32_t isHandled = 0;
@@ -238,7 +238,7 @@ uint32_t RSVP_HA_ProcStatus(const HAF_PARTNER_S *partner, uint32_t *isHandled, R
         {peers.lsc.pid, RSVP_HA_ProcLscStatus},
         {peers.gfd.pid, RSVP_HA_ProcGfdStatus},
         {peers.rm.pid, RSVP_HA_ProcRM4Status},
-        {local->bfd.uiBfdPid, RSVP_HA_ProcBfdStatus},
+        {local->bfd.uiBfdCid, RSVP_HA_ProcBfdStatus},
     };
     uint32_t ret = RSVP_OK;
     for (const auto &row : partners) {

@@ -89,7 +89,7 @@ void RSVP_HA_Init(RSVP_LOCAL_DATA_S *local)
         InitPeer(peer);
     local->socket.sockSvcPid = local->socket.sockSvcCid = RSVP_NO_PID;
     local->socket.sockSvcStatus = RSVP_PEER_UNAVAILABLE;
-    local->bfd.uiBfdPid = local->bfd.uiBfdCid = RSVP_NO_PID;
+    local->bfd.uiBfdCid = RSVP_NO_PID;
     RSVP_TRACE(RSVP_DBG_EVENT, "BFDI Peer status(%u ---> %u)", local->bfd.uiBfdPeerStatus,
                uint32_t{RSVP_PEER_UNAVAILABLE});
     local->bfd.uiBfdPeerStatus = RSVP_PEER_UNAVAILABLE;
@@ -243,10 +243,12 @@ uint32_t RSVP_StartWorkProcess(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: Get ha role failed in processing start work msg, (RetCode=%u)", ret);
         return AnswerStart(RSVP_SSP_FAILED, local);
     }
+    RSVP_JOB_CB_S stopping = StopWorkKey(local);
+    if (RSVP_FindJob(&stopping, RSVP_JOBTREE_GLOBAL, local)) // work has not ended yet
+        return AnswerStart(RSVP_SSP_FAILED, local);
     if (local->IsStartWork == 1)
         return AnswerStart(RSVP_OK, local);
-    RSVP_JOB_CB_S stopping = StopWorkKey(local);
-    if (RSVP_FindJob(&stopping, RSVP_JOBTREE_GLOBAL, local) || ProvideOwnRecords(local) != RSVP_OK)
+    if (ProvideOwnRecords(local) != RSVP_OK)
         return AnswerStart(RSVP_SSP_FAILED, local);
 
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_HA: Now ha role is %u.", role);
@@ -329,7 +331,8 @@ void RSVP_ProcStopWorkStep1(RSVP_LOCAL_DATA_S *local)
         RSVP_HA_DelDiRsvpCmCb(instance->pid, local);
     RSVP_EndBackupChannel(local);
     RSVP_HA_Deinit(local);
-    RSVP_DestroyJob(local); // all but the one that is stopping work
+    RSVP_DestroyJob(local);             // all but the one that is stopping work
+    local->peers.HaStopPrimaryFlag = 0; // that job has gone, too
 }
 
 // One kind of record each. False while there is more of it.
@@ -369,13 +372,15 @@ static bool TakeDown(uint32_t step, RSVP_LOCAL_DATA_S *local)
 
 uint32_t RSVP_ProcStopWorkBkgdJob(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
-    static constexpr uint32_t kLastStep = 8;
+    enum : uint32_t { SESSIONS = 4, LAST = 8 };
     if (RSVP_AnyNull({job, local}))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_EVENT, "[RSVP]: Start to process stop work job.");
-    if (TakeDown(job->step, local))
+    // A message between two slices may bring new sessions: they go before what they refer to.
+    bool isLate = job->step > SESSIONS && !RSVP_TreeIsEmpty(local->model.sessionTree);
+    if (TakeDown(isLate ? uint32_t{SESSIONS} : job->step, local) && !isLate)
         job->step++;
-    if (job->step <= kLastStep)
+    if (job->step <= LAST)
         return RSVP_BKGD_CONTINUE;
     local->IsStartWork = 0; // the next start order starts work again
     AnswerStop(RSVP_OK, local);

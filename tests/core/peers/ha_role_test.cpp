@@ -60,6 +60,22 @@ TEST_F(Role, FormerMasterGivesUpItsStateInSlices)
     EXPECT_EQ(local.peers.tem.status, RSVP_PEER_AVAILABLE);
 }
 
+TEST_F(Role, StopOfWorkAlsoEndsAChangeToSlave)
+{
+    AddSessions(700);
+    Order(first, HAF_STOP_PRIMARY);
+    world.RunReady();
+    ASSERT_EQ(first.Local()->peers.HaStopPrimaryFlag, 1u);
+    Order(first, HAF_STOP_WORK);
+    world.RunFor(10s);
+    Order(first, HAF_START_WORK, {HAF_ROLE_SLAVE});
+    world.RunFor(10s);
+    EXPECT_EQ(first.Local()->RsvpWorkMode, RSVP_ROLE_SLAVE);
+    Order(first, HAF_PROMPT_PRIMARY);
+    world.RunFor(1s);
+    EXPECT_EQ(first.Local()->RsvpWorkMode, RSVP_ROLE_MASTER);
+}
+
 TEST_F(Role, StopTakesEightSlicesAndTheNextStartBeginsAnew)
 {
     AddSessions(20);
@@ -76,9 +92,12 @@ TEST_F(Role, StopTakesEightSlicesAndTheNextStartBeginsAnew)
         EXPECT_TRUE(world.RunUntil([&] { return step() == next; }, 1s));
     EXPECT_EQ(local.RsvpWorkMode, RSVP_ROLE_NOT_WORKING);
     EXPECT_EQ(local.IsStartWork, 1u);
-    Order(first, HAF_START_WORK, {HAF_ROLE_MASTER}); // refused until the stop is over
-    world.RunReady();
+    AddSessions(1); // a message that comes now
+    router.supervisor.Start(first);
+    world.RunFor(10s);
+    EXPECT_EQ(router.supervisor.TakeFailures().size(), 1u) << "refused until the stop is over";
     EXPECT_EQ(local.RsvpWorkMode, RSVP_ROLE_NOT_WORKING);
+    EXPECT_EQ(local.model.SessionCount, 0u);
     world.RunFor(10s);
     EXPECT_EQ(local.frame.jobCounts[RSVP_JOB_STOP_WORK].active, 0u);
     EXPECT_EQ(local.IsStartWork, 0u);
@@ -132,6 +151,28 @@ TEST_F(Role, NewMasterTakesUpTheTasksOfInterfaces)
     });
 }
 
+// The counter tells that there are marks, not which: an interface that is worked on loses none.
+TEST_F(Role, NewMasterLosesNoTaskOfAnInterface)
+{
+    As(second, [&](RSVP_LOCAL_DATA_S *local) {
+        RSVP_IFENTRY_S *ifEntry = nullptr;
+        RSVP_CreateIfEntry(3, &ifEntry, local);
+        ifEntry->IfFlag = RSVP_IF_TASK_DOWN | RSVP_IF_TASK_P2MP_DISABLE;
+        local->peers.HaIfBatchTaskCnt = 1;
+        EXPECT_EQ(RSVP_HA_RecoverIfDelBatchTask(local), RSVP_OK);
+        EXPECT_EQ(local->peers.HaIfBatchTaskCnt, 0u);
+        EXPECT_EQ(local->frame.jobTreeCounts[RSVP_JOBTREE_IF], 2u);
+
+        auto *mark = RSVP_New<RSVP_JOB_CB_S>(RSVP_MEM_JOB, local);
+        *mark = {.kind = RSVP_JOB_BYPASS_ATTR_IF, .globalKey = local->RsvpPid, .ifIndex = 3};
+        EXPECT_EQ(RSVP_AddJobToJobTree(mark, RSVP_JOBTREE_GLOBAL, local), RSVP_OK);
+        second.ClearAssertions();
+        EXPECT_EQ(RSVP_HA_RecoverBypassAttributeJob(local), RSVP_OK); // what changed is that it has none any more
+        // A job, or the report that nobody can do it yet.
+        EXPECT_EQ(local->frame.jobTreeCounts[RSVP_JOBTREE_GLOBAL] + second.Assertions().size(), 1u);
+    });
+}
+
 TEST_F(Role, MarksOfNeighboursThatAreGoneAreGivenUp)
 {
     As(second, [&](RSVP_LOCAL_DATA_S *local) {
@@ -140,7 +181,7 @@ TEST_F(Role, MarksOfNeighboursThatAreGoneAreGivenUp)
         mark->localAddr = 1;
         mark->nbrAddr = 2;
         EXPECT_EQ(RSVP_AddJobToJobTree(mark, RSVP_JOBTREE_NBR, local), RSVP_OK);
-        for (uint32_t ifIndex : {7u, 8u}) { // of interfaces without bypass attributes
+        for (uint32_t ifIndex : {7u, 8u}) { // of interfaces that have gone as well
             mark = RSVP_New<RSVP_JOB_CB_S>(RSVP_MEM_JOB, local);
             mark->kind = RSVP_JOB_BYPASS_ATTR_IF;
             mark->globalKey = local->RsvpPid;

@@ -2,6 +2,7 @@
 #include "core/peers/rsvp_cor_ha_status.h"
 
 #include "basic/model/rsvp_bas_data_lsp.h"
+#include "basic/peers/rsvp_bas_mmgr_ssp.h"
 #include "core/peers/rsvp_cor_ha_timer.h"
 #include "include/rsvp_type_instance.h"
 #include "include/rsvp_type_key.h"
@@ -85,6 +86,22 @@ TEST_F(Peers, ChannelsWaitWhileTheirPeerIsAway)
         EXPECT_EQ(row.peer->status, RSVP_PEER_AVAILABLE);
         EXPECT_TRUE(isUp(row.peer->inst));
     }
+}
+
+// BFD is known and subscribed by the component identifier of its first message.
+TEST_F(Peers, BfdIsFollowedByItsComponentIdentifier)
+{
+    StartWork();
+    Component &bfd = router.Add({.onMessage = [](const uint8_t *) {}});
+    As(first, [&](RSVP_LOCAL_DATA_S *local) {
+        local->bfd.uiBfdCid = bfd.Cid();
+        RSVP_ReliableSendCtrlMsgToSsp(RSVP_SSP_SUBSCRIBE, RSVP_SSP_OWN, 0, local->RsvpCid, bfd.Cid(), local);
+    });
+    world.RunFor(1s);
+    EXPECT_EQ(first.Local()->bfd.uiBfdReady, RSVP_BFD_PEER_UP);
+    router.supervisor.SetPartner(bfd.Cid(), false);
+    world.RunFor(1s);
+    EXPECT_EQ(first.Local()->bfd.uiBfdReady, RSVP_BFD_PEER_DOWN);
 }
 
 // The label switching controller has ten minutes from its first loss on.
