@@ -14,25 +14,34 @@ static void AddAddress(IfAddress address, RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DA
     RSVP_ListPushFront(ifEntry->addrList, addr);
 }
 
-void Configure(LabRouter &router)
+static void ConfigureCopy(Component &copy, const Node &node)
 {
-    Component::Scope scope(router.Master());
-    RSVP_LOCAL_DATA_S *local = router.Master().Local();
+    Component::Scope scope(copy);
+    RSVP_LOCAL_DATA_S *local = copy.Local();
     local->config.isRsvpEnabled = 1;
-    local->LsrId = router.sim.node.routerId;
+    local->LsrId = node.routerId;
     AddAddress({local->LsrId, 32}, RSVP_FindIfEntry(RSVP_DEFAULT_IF, local), local);
-    for (const auto &interface : router.sim.node.interfaces) {
+    for (const auto &interface : node.interfaces) {
         RSVP_IFENTRY_S *ifEntry = nullptr;
         if (!interface->link || RSVP_CreateIfEntry(interface->index, &ifEntry, local) != RSVP_OK)
             continue;
         ifEntry->ownerPid = local->RsvpPid;
         ifEntry->rsvpEnable = 1;
         ifEntry->teLinkEnable = 1;
+        ifEntry->MainIpAddr = interface->addresses.front().ip;
         for (IfAddress address : interface->addresses)
             AddAddress(address, ifEntry, local);
-        ifEntry->MainIpAddr = interface->addresses.front().ip;
-        RSVP_CreateSocketInIfEntry(ifEntry, local);
     }
+}
+
+void Configure(LabRouter &router)
+{
+    for (Component *copy : {&router.first, router.standby})
+        if (copy)
+            ConfigureCopy(*copy, router.sim.node);
+    Component::Scope scope(router.Master());
+    RSVP_LOCAL_DATA_S *local = router.Master().Local();
     RSVP_RunMasterSocketFsm(&local->socket.globalSocket, RSVP_MSOCK_EV_OPEN, local);
-    RSVP_RunMasterSocketFsm(RSVP_FindSocketByHandle(local->LsrId, local), RSVP_MSOCK_EV_OPEN, local);
+    for (RSVP_ADDR_S &addr : local->interface.addrTree)
+        RSVP_RunMasterSocketFsm(&addr.socket, RSVP_MSOCK_EV_OPEN, local);
 }
