@@ -3,7 +3,11 @@
 #include "lab/messages.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <cstdlib>
 #include <random>
+
+#include <unistd.h>
 
 #include <gtest/gtest.h>
 
@@ -114,6 +118,33 @@ TEST_F(LabMessages, OfEveryTypeCrossTheLink)
         (*lab)[name].sim.supervisor.Stop((*lab)[name].first);
     lab->Settle();
     EXPECT_FALSE((*lab)["A"].first.IsAlive());
+}
+
+// An analyser that has nothing in common with this code finds every message, and nothing wrong in any.
+TEST_F(LabMessages, AreReadByAnalysers)
+{
+    if (std::system("command -v tshark >/dev/null") != 0)
+        GTEST_SKIP() << "tshark is not installed";
+    const std::string path = testing::TempDir() + "messages_test_" + std::to_string(getpid()) + ".pcap";
+    prepare = [&] { ASSERT_TRUE(lab->world.Capture(path.c_str())); };
+    Start();
+    ExchangeAll();
+    const auto output = [&path](const std::string &options) {
+        const std::string command = "tshark -o ip.check_checksum:TRUE -r " + path + " " + options + " 2>/dev/null";
+        std::FILE *pipe = popen(command.c_str(), "r");
+        std::string text;
+        for (int next = std::fgetc(pipe); next != EOF; next = std::fgetc(pipe))
+            text += static_cast<char>(next);
+        pclose(pipe);
+        return text;
+    };
+    EXPECT_EQ(output("-T fields -e rsvp.msg -E separator=,"),
+              "20\n1\n2\n7\n13\n15\n12,13,15\n25\n26\n21\n30\n3\n4\n6\n5\n");
+    const std::string all = output("-V");
+    EXPECT_NE(all.find("Label: 17"), std::string::npos);
+    for (const char *fault : {"alformed", "incorrect", "Bad"})
+        EXPECT_EQ(all.find(fault), std::string::npos) << fault;
+    std::remove(path.c_str());
 }
 
 TEST_F(LabMessages, CrossWhateverTheSocketServiceRefusesOnce)
