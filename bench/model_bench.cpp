@@ -10,6 +10,7 @@
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_branch.h"
 #include "basic/model/rsvp_bas_data_cache.h"
+#include "basic/model/rsvp_bas_data_count.h"
 #include "basic/model/rsvp_bas_data_del.h"
 #include "basic/model/rsvp_bas_data_lsp.h"
 #include "basic/model/rsvp_bas_data_psb.h"
@@ -20,6 +21,7 @@
 #include "include/rsvp_type_session.h"
 #include "platform/memory.h"
 #include "platform/sim/host.h"
+#include "platform/sim/secrets.h"
 #include "scheduler/rsvp_sch_init.h"
 #include "scheduler/rsvp_sch_recv.h"
 
@@ -35,6 +37,7 @@ class Instance
     explicit Instance(uint32_t lspCount) : count(lspCount)
     {
         router.emplace(loop, "A");
+        keychains.emplace(*router);
         component = &router->Add({.entry = {RSVP_Construct, RSVP_RecvProc}});
         component->Construct();
         local = component->Local();
@@ -76,7 +79,7 @@ class Instance
         RSVP_CreatePsb(&psb, local);
         psb->leafKey = key;
         RSVP_AddPsbToLspNode(lsp, psb, local);
-        lsp->psbCount++;
+        RSVP_CountPsb(psb, local);
 
         const RSVP_IN_BRANCH_KEY_S inKey{1, 0x0A010101};
         RSVP_IN_BRANCH_S *inBranch = nullptr;
@@ -114,6 +117,7 @@ class Instance
 
     Loop loop;
     std::optional<Router> router;
+    std::optional<KeychainStore> keychains;
     Component *component = nullptr;
     std::optional<Component::Scope> scope;
     RSVP_LOCAL_DATA_S *local = nullptr;
