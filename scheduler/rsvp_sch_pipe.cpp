@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "basic/maintain/rsvp_bas_maintain.h"
 #include "basic/maintain/rsvp_bas_maintain_errpkt.h"
 #include "core/intake/rsvp_cor_proc.h"
 #include "core/lsp/rsvp_cor_act.h"
@@ -17,14 +16,12 @@
 #include "platform/log.h"
 #include "platform/sockets.h"
 #include "scheduler/rsvp_bas_dbg.h"
-#include "scheduler/rsvp_bas_dbg_count.h"
 
 static constexpr RSVP_SOURCE_S kSource{1102, "rsvp_sch_pipe"};
 
 static constexpr uint32_t kCopyPiece = 2048;
 static constexpr uint32_t kMinIpHead = 20;
 static constexpr uint32_t kCommonHead = 8;
-static constexpr uint8_t kBadPacket = 255; // counted in place of the message type
 
 enum : uint32_t { // states of a pipe event
     PIPE_DATA = 0,
@@ -168,18 +165,6 @@ static uint32_t HandToNeighbourSide(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *loc
     return ret;
 }
 
-static void CountReceived(const RSVP_PKT_INFO_S &pkt, RSVP_LOCAL_DATA_S *local)
-{
-    if (pkt.ucMsgType == RSVP_MSG_BUNDLE) // the neighbour side counts its parts
-        return;
-    uint32_t type = pkt.uiBadPkt == 1 ? kBadPacket : pkt.ucMsgType;
-    RSVP_RecodeInterfaceRecvPacket(pkt.uiInIfIndex, type, local);
-    if (pkt.stSessionKey.cType == RSVP_SESSION_P2MP)
-        RSVP_IncrP2mpPktRcvNo(type, local);
-    else
-        RSVP_IncrP2pPktRcvNo(type, local);
-}
-
 uint32_t RSVP_ProcSocketData(uint8_t *packet, uint32_t length, const SOCK_RECV_S *info, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({packet, info, local}))
@@ -201,7 +186,8 @@ uint32_t RSVP_ProcSocketData(uint8_t *packet, uint32_t length, const SOCK_RECV_S
         if (ret == RSVP_OK)
             ret = HandToNeighbourSide(&pkt, local);
     }
-    CountReceived(pkt, local);
+    if (pkt.ucMsgType != RSVP_MSG_BUNDLE) // the neighbour side counts its parts
+        RSVP_NmCountReceived(&pkt, local);
     return ret;
 }
 

@@ -537,12 +537,8 @@ void RSVP_PrecProcVerifyInetSessionMsg(const RSVP_SOCK_SEND_ENTRY_S *entry, uint
         return;
     RSVP_TRACE(RSVP_DBG_EVENT, "Proc inet session delete ack message.");
     RSVP_INET_SESSION_S *session = FindInetSession(entry, local);
-    if (!session || session->isDeleted == 0)
-        return;
-    RSVP_TreeRemove(local->reliable.inetSessionTree, session);
-    RSVP_DeleteSessionCarDelayTimer(session, local);
-    RSVP_StopTimer(&session->delayDelTimer, local);
-    RSVP_Free(&session, local);
+    if (session && session->isDeleted != 0)
+        RSVP_DeleteInetSession(session, local);
 }
 
 // The service has forgotten the path.

@@ -225,7 +225,9 @@ uint32_t RSVP_BkgdProcSockPathBatchAddJob(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S 
     if (!socket)
         return RSVP_BKGD_COMPLETE;
     auto announce = [socket](RSVP_SOCKET_PATH_NODE_S *path, RSVP_LOCAL_DATA_S *instance) {
-        RSVP_SendSocketPathOptMsg(socket, path, RSVP_SOCK_PATH_ADD, instance);
+        // An add would take the place of the delete that the path waits for, and the path would never go.
+        RSVP_SendSocketPathOptMsg(socket, path, path->deleteFlag != 0 ? RSVP_SOCK_PATH_DELETE : RSVP_SOCK_PATH_ADD,
+                                  instance);
         return 1u;
     };
     RSVP_SOCKET_PATH_KEY_S resume{0, job->resumeNbrAddr, 0};

@@ -15,6 +15,7 @@
 #include "include/rsvp_lasterr.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
+#include "include/rsvp_type_car.h"
 #include "include/rsvp_type_if.h"
 #include "platform/channel.h"
 #include "platform/host.h"
@@ -258,11 +259,29 @@ static void FreeWaitingPeers(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
     }
 }
 
+// The service forgets the rates of peers with their socket, and the peers ask for them only once: they wait for the next
+// one. Null: those of all sockets.
+static void ParkPeers(const RSVP_SOCKET_CB_S *only, RSVP_LOCAL_DATA_S *local)
+{
+    for (RSVP_INET_SESSION_S &session : local->reliable.inetSessionTree) {
+        if (only && session.key.socketId != only->socketId)
+            continue;
+        bool isWanted = local->RsvpWorkMode == RSVP_ROLE_MASTER && session.isDeleted == 0 && session.delayDelTimer == 0;
+        RSVP_SOCKET_CB_S *socket = isWanted ? RSVP_FindSocketById(session.key.socketId, local) : nullptr;
+        auto *waiting = socket ? RSVP_New<RSVP_SOCK_WAIT_PEER_S>(RSVP_MEM_SIGNAL, local) : nullptr;
+        if (waiting) {
+            waiting->peerAddr = session.key.peerAddr;
+            RSVP_ListPushBack(socket->waitSessList, waiting);
+        }
+        RSVP_DeleteInetSession(&session, local);
+    }
+}
+
 // The socket is gone, for this copy at least.
 static void ForgetSocket(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
 {
     if (AVL3_IsLinked(&socket->sockIdNode)) {
-        FreeWaitingPeers(socket, local);
+        ParkPeers(socket, local);
         RSVP_TreeRemove(local->socket.sockIdTree, socket);
     }
     socket->socketId = RSVP_NO_SOCKET;
@@ -630,6 +649,7 @@ void RSVP_CloseAllSocket(RSVP_LOCAL_DATA_S *local)
     };
     // Sockets first: the end of an interface would ask the service to close those that it finds open, by identifiers
     // that mean nothing when the service comes back.
+    ParkPeers(nullptr, local); // in one walk
     reset(&local->socket.globalSocket);
     for (RSVP_ADDR_S &addr : local->interface.addrTree)
         reset(&addr.socket);

@@ -4,6 +4,7 @@
 
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/maintain/rsvp_bas_event_log.h"
+#include "basic/model/rsvp_bas_data_wl.h"
 #include "basic/socket/rsvp_bas_mmgr_socket.h"
 #include "basic/socket/rsvp_bas_socket.h"
 #include "basic/socket/rsvp_bas_socket_notify.h"
@@ -92,7 +93,9 @@ void RSVP_ProcSetInetSessionOptForSocketCreate(RSVP_SOCKET_CB_S *socket, RSVP_LO
     uint32_t options = RSVP_SOCK_OPT_INET_SESS;
     RSVP_SetSessionCarFlag(&options, local);
     for (RSVP_SOCK_WAIT_PEER_S &waiting : socket->waitSessList) {
-        RSVP_SendInetSessOptMsgToSock(socket, 0, waiting.peerAddr, RSVP_INET_SESS_ADD, options, local);
+        bool isThere = socket != &local->socket.globalSocket || RSVP_GetPathSrcWlCb(&waiting.peerAddr, local);
+        if (isThere) // a path source does not say goodbye to a socket that is not there
+            RSVP_SendInetSessOptMsgToSock(socket, 0, waiting.peerAddr, RSVP_INET_SESS_ADD, options, local);
         RSVP_ListRemove(socket->waitSessList, &waiting);
         RSVP_SOCK_WAIT_PEER_S *gone = &waiting;
         RSVP_Free(&gone, local);
@@ -144,7 +147,8 @@ void RSVP_ProcSocketBindIfMsg(const SOCK_PARSED_S *parsed, RSVP_LOCAL_DATA_S *lo
         return;
     if (parsed->returnCode != 0) {
         local->socket.failCount.bind++;
-        RSVP_SendMsgToSock(RSVP_SOCK_OP_BIND, &ifEntry->IfIndex, local);
+        if (ifEntry->sockBindState == RSVP_BINDSOCK_BINDING) // else it would undo the unbind that follows
+            RSVP_SendMsgToSock(RSVP_SOCK_OP_BIND, &ifEntry->IfIndex, local);
         return;
     }
     RSVP_RunBindSocketFsm(ifEntry, RSVP_BINDSOCK_EV_BOUND, local);

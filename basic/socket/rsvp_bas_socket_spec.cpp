@@ -141,6 +141,16 @@ RSVP_INET_SESSION_S *RSVP_AddInetSessionNode(const RSVP_INET_SESSION_KEY_S *key,
     return session;
 }
 
+void RSVP_DeleteInetSession(RSVP_INET_SESSION_S *session, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({session, local}))
+        return;
+    RSVP_TreeRemove(local->reliable.inetSessionTree, session);
+    RSVP_DeleteSessionCarDelayTimer(session, local);
+    RSVP_StopTimer(&session->delayDelTimer, local);
+    RSVP_Free(&session, local);
+}
+
 static RSVP_INET_SESSION_S *FindSession(const SOCK_FD_S &fd, uint32_t localAddr, uint32_t peerAddr,
                                         const RSVP_LOCAL_DATA_S *local)
 {

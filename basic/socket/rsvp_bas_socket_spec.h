@@ -36,6 +36,7 @@ uint32_t RSVP_CheckNeedSendSessionOptMsg(RSVP_SOCKET_CB_S *socket, uint32_t loca
                                          uint32_t action, uint8_t *isNeeded, RSVP_LOCAL_DATA_S *local);
 // Null when the session is there already, or without memory.
 RSVP_INET_SESSION_S *RSVP_AddInetSessionNode(const RSVP_INET_SESSION_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+void RSVP_DeleteInetSession(RSVP_INET_SESSION_S *session, RSVP_LOCAL_DATA_S *local); // the service holds no option
 int32_t RSVP_CompareInetSession(const RSVP_INET_SESSION_KEY_S *a, const RSVP_INET_SESSION_KEY_S *b);
 void RSVP_SessionCarUpdateCurrentCir(RSVP_INET_SESSION_S *session, uint32_t cir, RSVP_LOCAL_DATA_S *local);
 

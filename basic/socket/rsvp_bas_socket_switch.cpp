@@ -212,7 +212,7 @@ uint32_t RSVP_CreateRecoverySocketJob(RSVP_LOCAL_DATA_S *local)
 
     uint32_t ret = RSVP_CreateJob(job, RSVP_JOBTYPE_HIGH, RSVP_JOBTREE_GLOBAL, local);
     if (ret != RSVP_OK) {
-        RSVP_TRACE(RSVP_DBG_ERROR, "Create recovery ipaddr socket Job failed(%u).\r\n", ret);
+        RSVP_TRACE(RSVP_DBG_ERROR, "Create recovery ipaddr socket Job failed(%u).\n", ret);
         RSVP_Free(&job, local);
         return ret;
     }

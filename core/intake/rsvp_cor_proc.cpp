@@ -39,7 +39,6 @@
 static constexpr RSVP_SOURCE_S kSource{1086, "rsvp_cor_proc"};
 
 static constexpr uint32_t kCommonHead = 8;
-static constexpr uint32_t kBadPacket = 255; // counted in place of the message type
 
 static void RecordBadPacket(uint8_t msgType, uint8_t kind, RSVP_LOCAL_DATA_S *local)
 {
@@ -60,6 +59,19 @@ uint32_t RSVP_NmCommProcessMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP message(msg type = %d) check valid common msg failed.", pkt->ucMsgType);
     RSVP_EventLogRcvErrProtPack(pkt->ucMsgType, RSVP_BAD_PKT_CHECKSUM, pkt->uiInIfIndex, local);
     return ret;
+}
+
+void RSVP_NmCountReceived(const RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
+{
+    constexpr uint32_t kBadPacket = 255;
+    if (RSVP_AnyNull({pkt, local}))
+        return;
+    uint32_t type = pkt->uiBadPkt == 1 ? kBadPacket : pkt->ucMsgType;
+    RSVP_RecodeInterfaceRecvPacket(pkt->uiInIfIndex, type, local);
+    if (pkt->stSessionKey.cType == RSVP_SESSION_P2MP)
+        RSVP_IncrP2mpPktRcvNo(type, local);
+    else
+        RSVP_IncrP2pPktRcvNo(type, local);
 }
 
 // Checks
@@ -213,16 +225,6 @@ uint32_t RSVP_PrepareBundleSubMsg(const RSVP_PKT_INFO_S *bundle, uint8_t msgType
     return RSVP_OK;
 }
 
-static void CountBundled(const RSVP_PKT_INFO_S &pkt, RSVP_LOCAL_DATA_S *local)
-{
-    uint32_t type = pkt.uiBadPkt == 1 ? kBadPacket : pkt.ucMsgType;
-    RSVP_RecodeInterfaceRecvPacket(pkt.uiInIfIndex, type, local);
-    if (pkt.stSessionKey.cType == RSVP_SESSION_P2MP)
-        RSVP_IncrP2mpPktRcvNo(type, local);
-    else
-        RSVP_IncrP2pPktRcvNo(type, local);
-}
-
 static uint32_t ProcBundled(const RSVP_PKT_INFO_S *bundle, uint8_t msgType, uint16_t length, uint32_t offset,
                             RSVP_LOCAL_DATA_S *local)
 {
@@ -243,7 +245,7 @@ static uint32_t ProcBundled(const RSVP_PKT_INFO_S *bundle, uint8_t msgType, uint
         return RSVP_ERR;
     if (RSVP_NmCheckIfValidCommMsg(&pkt, local) == RSVP_OK) {
         RSVP_NMPreprocessMsg(&pkt, local);
-        CountBundled(pkt, local);
+        RSVP_NmCountReceived(&pkt, local);
     }
     RSVP_Free(&pkt.pucPkt, local);
     return RSVP_OK;

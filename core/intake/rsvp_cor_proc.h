@@ -5,6 +5,8 @@
 
 // The packet lies whole behind 'pkt', with its IP and common header.
 uint32_t RSVP_NmCommProcessMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local);
+// Counts a packet that has been processed, or a message of a Bundle; not the Bundle itself.
+void RSVP_NmCountReceived(const RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local);
 
 // Checks
 uint32_t RSVP_NmCheckIfValidCommMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local);

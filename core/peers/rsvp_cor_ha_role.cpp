@@ -6,6 +6,7 @@
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_teardown.h"
 #include "basic/peers/rsvp_bas_cm.h"
+#include "basic/socket/rsvp_bas_mmgr_socket.h"
 #include "basic/socket/rsvp_bas_sock_path_job.h"
 #include "basic/socket/rsvp_bas_socket.h"
 #include "core/backup/rsvp_cor_ha_aging.h"
@@ -50,6 +51,8 @@ uint32_t RSVP_CleanInstancSetMasterInfo(RSVP_LOCAL_DATA_S *local)
     if (local->socket.sockMmgrInst) {
         APPMMGR_ResetInstance(local->socket.sockMmgrInst, local);
         APPMMGR_SetPeerStatus(local->socket.sockMmgrInst, MMGR_PEER_UP, local);
+        if (local->socket.sockCmptState == RSVP_SOCK_CMPT_REGISTERING) // the request went with the reset
+            RSVP_SendMsgToSock(RSVP_SOCK_OP_REGISTER, local);
     }
     RSVP_EndBackupChannel(local);
 

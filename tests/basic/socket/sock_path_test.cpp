@@ -177,6 +177,24 @@ TEST_F(SocketPaths, AreForgottenByTheServiceWithTheirSocket)
     EXPECT_EQ(local->socket.failCount.noPath, 1u);
 }
 
+// Whether the request got lost with the service or is still on its way when the socket announces its paths.
+TEST_F(SocketPaths, ThatWereBeingDeletedAreNotAddedAgain)
+{
+    Register();
+    const RSVP_SOCKET_PATH_KEY_S key{kOwnAddr, kNbr, kIfIndex};
+    for (bool isServiceLost : {true, false}) {
+        RSVP_DeleteSpecSocketPath(socket, RSVP_CreateSocketPathForSocketCb(socket, &key, local), local);
+        if (isServiceLost) {
+            RSVP_HA_RunSocketCmptFsm(RSVP_SOCK_CMPT_EV_SOCK_DOWN, local);
+            RSVP_HA_RunSocketCmptFsm(RSVP_SOCK_CMPT_EV_SOCK_UP, local);
+        } else {
+            RSVP_CreateSockPathBatchAddJob(kOwnAddr, local);
+        }
+        RunFor(5s);
+        EXPECT_EQ(Path(socket), nullptr) << isServiceLost;
+    }
+}
+
 TEST_F(SocketPaths, TakeInCachesWhileTheyAreNotUsable)
 {
     RSVP_NBR_S *nbr = AddNbr();

@@ -5,6 +5,7 @@
 
 #include "basic/model/rsvp_bas_data_car.h"
 #include "basic/socket/rsvp_bas_sock_path.h"
+#include "basic/socket/rsvp_bas_socket.h"
 #include "include/rsvp_type_car.h"
 #include "include/rsvp_type_orlu.h"
 #include "tests/support/sockets.h"
@@ -245,6 +246,31 @@ TEST_F(SocketOptions, AddThatCouldNotBeQueuedIsSentTheNextTime)
         EXPECT_EQ(ret == RSVP_OK, session && session->isDeleted == 0) << n;
     }
     EXPECT_EQ(AfterRunning(1s), 1u);
+}
+
+// Neighbours ask for their rate once. The service forgets it with the socket.
+TEST_F(SocketOptions, OfPeersAreSentAgainForTheNextSocket)
+{
+    constexpr uint32_t kLeaving = 0x0A000003;
+    for (bool isServiceLost : {false, true}) {
+        for (uint32_t peer : {kPeer, kLeaving})
+            RSVP_SendInetSessOptMsgToSock(socket, 0, peer, RSVP_INET_SESS_ADD, RSVP_SOCK_OPT_INET_SESS, local);
+        RunFor(1s);
+        RSVP_SendInetSessOptMsgToSock(socket, 0, kLeaving, RSVP_INET_SESS_DELETE, RSVP_SOCK_OPT_INET_SESS, local);
+        if (isServiceLost) {
+            RSVP_HA_RunSocketCmptFsm(RSVP_SOCK_CMPT_EV_SOCK_DOWN, local);
+            RSVP_HA_RunSocketCmptFsm(RSVP_SOCK_CMPT_EV_SOCK_UP, local);
+        } else {
+            RSVP_RunMasterSocketFsm(socket, RSVP_MSOCK_EV_CLOSE, local);
+        }
+        RunFor(5s);
+        ASSERT_EQ(socket->sockState, RSVP_MSOCK_READY);
+        RSVP_INET_SESSION_S *session = RSVP_TreeFirst(local->reliable.inetSessionTree);
+        ASSERT_TRUE(session) << isServiceLost;
+        EXPECT_EQ(session->key.peerAddr, kPeer);
+        EXPECT_EQ(session->key.socketId, socket->socketId);
+        EXPECT_EQ(RSVP_TreeNext(local->reliable.inetSessionTree, session), nullptr);
+    }
 }
 
 TEST_F(SocketOptions, OfTheMicroCarAreForAddressesAndFollowTheSwitch)

@@ -230,6 +230,18 @@ TEST_F(SocketAdapter, BindAgainAfterAnUnbindThatABindRequestOvertook)
     EXPECT_EQ(ifEntry->sockBindState, RSVP_BINDSOCK_UNBOUND);
 }
 
+TEST_F(SocketAdapter, DoNotRepeatARefusedBindThatIsNotWantedAnyMore)
+{
+    Register();
+    ifEntry->teLinkEnable = 1; // keeps the entry
+    ifEntry->rsvpEnable = 0;
+    RSVP_RunBindSocketFsm(ifEntry, RSVP_BINDSOCK_EV_UNBIND, local);
+    const SOCK_PARSED_S refused{.type = SOCK_MSG_BOUND, .returnCode = 1, .ifIndex = kIfIndex};
+    RSVP_ProcSocketBindIfMsg(&refused, local);
+    RunFor(5s);
+    EXPECT_EQ(ifEntry->sockBindState, RSVP_BINDSOCK_UNBOUND);
+}
+
 TEST_F(SocketAdapter, LeaveTheRoutersIdentifierToItsOwnSocket)
 {
     RSVP_ADDR_S *lsrId = RSVP_TreeFind(local->interface.addrTree, kLsrId);
