@@ -15,9 +15,13 @@ struct RSVP_RCV_PACKET_S {
     uint32_t inIfIndex;
 };
 
+// Private objects of other systems share our classes: this number tells ours. The same on every router that is to
+// understand them. It is the number for examples (RFC 5612): a vendor puts its own.
+inline constexpr uint32_t RSVP_ENTERPRISE_CODE = 32473;
+
 struct RSVP_LOCAL_CODEC_S {
     RSVP_RCV_PACKET_S rcvPacket;
-    uint32_t enterpriseCode; // first word of the private objects of this instance
+    uint32_t enterpriseCode; // first word of the private objects of this instance; RSVP_ENTERPRISE_CODE at construction
     uint8_t strictEro;       // 1: refuse what the codec otherwise lets pass
     uint8_t strictClassType;
     uint8_t refuseDiffserv;

@@ -219,6 +219,7 @@ uint32_t RSVP_InitConfigInLocal(RSVP_LOCAL_DATA_S *local)
     local->config.orluAppSwitch = RSVP_ORLU_FOLLOW;
     local->config.orluHealthSwitch = RSVP_ORLU_FOLLOW;
     local->capture.trkSrcSwitch = 1;
+    local->codec.enterpriseCode = RSVP_ENTERPRISE_CODE;
     return RSVP_OK;
 }
 

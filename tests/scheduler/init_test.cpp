@@ -33,6 +33,7 @@ TEST_F(Construction, LeavesNothingBehind)
     EXPECT_EQ(local.Rsvp0Pid, rsvp.Pid());
     EXPECT_EQ(local.RsvpWorkMode, RSVP_ROLE_NOT_WORKING);
     EXPECT_EQ(local.IsStartWork, 0u);
+    EXPECT_NE(local.codec.enterpriseCode, 0u) << "or its private objects say nothing";
     const RSVP_IFENTRY_S *defaultIf = RSVP_TreeFirst(local.interface.ifTree);
     ASSERT_TRUE(defaultIf);
     EXPECT_EQ(defaultIf->IfIndex, RSVP_DEFAULT_IF);

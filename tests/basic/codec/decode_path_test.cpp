@@ -32,7 +32,7 @@ class DecodePathTest : public CodecTest
     DecodePathTest()
     {
         local->frame.debugSwitch = RSVP_DBG_ALL;
-        local->codec.enterpriseCode = 32473;
+        local->codec.enterpriseCode = 5;
     }
     ~DecodePathTest() override { RSVP_FreeCommStruct(&msg, 0, local); }
 
@@ -72,7 +72,7 @@ TEST_F(DecodePathTest, EveryObjectIsReadAndSentOnUnchanged)
                              "001ccf01 00000001 00000002 00000003 07060505 4c53502d 31000000\n" // SESSION_ATTRIBUTE
                              + kSender + kTspec;
     const std::string tail =
-        "000cfffd 000007db 00000002\n" // LSP type
+        "000cfffd 00000005 00000002\n" // LSP type
         "0008ffff 01000000\n"          // ORLU ability
         "000cca03 deadbeef 00000001\n" // unknown class, to be sent on
         // ADSPEC with guaranteed service, one parameter more, and controlled load

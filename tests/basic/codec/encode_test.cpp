@@ -242,6 +242,13 @@ TEST_F(EncodeTest, RecoveryPathCarriesItsLabelAndLendsItsRecordedRoute)
     RSVP_Free(&rro, local);
 }
 
+TEST_F(EncodeTest, CompatibleLspTypeNamesItsEnterprise)
+{
+    local->codec.enterpriseCode = 5;
+    EXPECT_EQ(RSVP_EncLspTypeObjProc(2, 1, buffer.data(), &length, local), 0u);
+    EXPECT_EQ(Words(buffer.data(), length), "000cfffd 00000005 00000002\n");
+}
+
 TEST_F(EncodeTest, OrluAbilityIsLeftOutOnce)
 {
     StartPath();
