@@ -254,6 +254,8 @@ uint32_t RSVP_EncLabelSetObjProc(const RSVP_LABEL_SET_S *sets, uint8_t *place, u
     RSVP_WireReserved<2>(io);
     WIRE_U8(set->elements->type);
     WIRE_U32(set->elements->label);
+    if (set->action == RSVP_LABEL_SET_RANGE || set->action == RSVP_LABEL_SET_EXCLUDED_RANGE)
+        WIRE_U32(set->elements->lastLabel); // half a range would cost the PathErr: its receiver refuses it
     return RSVP_CloseObject(io, place, length);
 }
 

@@ -7,6 +7,7 @@
 #include "basic/codec/rsvp_bas_encode.h"
 #include "include/rsvp_type_route.h"
 #include "tests/support/local_data.h"
+#include "tests/support/packet_lines.h"
 
 class CodecTest : public LocalDataTest
 {
@@ -25,34 +26,10 @@ class CodecTest : public LocalDataTest
     {
         length = 0;
         uint32_t result = RSVP_EncodePacket(msg, &length, local);
-        return result == 0 ? PacketText(buffer.data(), length) : std::to_string(result);
+        return result == 0 ? LinesOf(buffer.data(), length) : std::to_string(result);
     }
 
-    // Bytes in words of four, with a line for each header and each object. Reads the lengths by hand.
-    static std::string PacketText(const uint8_t *packet, size_t size)
-    {
-        size_t ipHead = (packet[0] & 15u) * 4;
-        std::string text = Words(packet, ipHead) + Words(packet + ipHead, 8);
-        for (size_t at = ipHead + 8; at < size;) {
-            size_t object = packet[at] * 256u + packet[at + 1];
-            if (object < 4 || at + object > size)
-                return text + "bad object";
-            text += Words(packet + at, object);
-            at += object;
-        }
-        return text;
-    }
-
-    static std::string Words(const uint8_t *bytes, size_t size)
-    {
-        static constexpr char kDigits[] = "0123456789abcdef";
-        std::string text;
-        for (size_t i = 0; i < size; i++) {
-            text += i != 0 && i % 4 == 0 ? " " : "";
-            text += {kDigits[bytes[i] >> 4], kDigits[bytes[i] & 15]};
-        }
-        return text + "\n";
-    }
+    static std::string Words(const uint8_t *bytes, size_t size) { return WordsOf(bytes, size); }
 
     template <class T> T *New() { return RSVP_New<T>(RSVP_MEM_SIGNAL, local); }
 

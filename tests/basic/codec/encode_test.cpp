@@ -544,7 +544,7 @@ TEST_F(EncodeTest, ResvConfIsBuiltFromItsBlock)
     psb.OutIfAddr = 0x0A000101;
     uint32_t receiver = 0x0A000009;
     ASSERT_EQ(RSVP_EncResvConfMsg(&receiver, &psb, buffer.data(), &length, local), 0u);
-    EXPECT_EQ(PacketText(buffer.data(), length),
+    EXPECT_EQ(LinesOf(buffer.data(), length),
               std::string("46c0007c 00000000 ff2e0000 0a000101 0a000009 94040000\n"
                           "10070000 ff000064\n") +
                   kSession + "000c0601 0a000101 00000000\n00080f01 0a000009\n00080801 00000012\n" + kFlowspec +

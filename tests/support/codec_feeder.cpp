@@ -1,0 +1,160 @@
+#include "tests/support/codec_feeder.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+#include <vector>
+
+#include "basic/codec/rsvp_bas_decode_msgpart.h"
+#include "basic/codec/rsvp_bas_decode_record.h"
+#include "basic/codec/rsvp_bas_decode_walk.h"
+#include "basic/codec/rsvp_bas_encode.h"
+#include "basic/model/rsvp_bas_data_cache.h"
+#include "core/intake/rsvp_cor_proc.h"
+#include "include/rsvp_type_packet.h"
+#include "platform/sim/memory.h"
+#include "platform/sockets.h"
+#include "scheduler/rsvp_bas_dbg_packet.h"
+#include "scheduler/rsvp_sch_init.h"
+#include "scheduler/rsvp_sch_pipe.h"
+#include "scheduler/rsvp_sch_recv.h"
+#include "tests/support/decode_any.h"
+#include "tests/support/packet_lines.h"
+
+static constexpr uint32_t kLeastIpHead = 20;
+static constexpr uint32_t kCommonHead = 8;
+
+// Where the common header begins, if there is one.
+static std::optional<size_t> CommonHeadAt(std::span<const uint8_t> packet)
+{
+    size_t at = packet.empty() ? 0 : packet[0] % 16u * 4;
+    return at >= kLeastIpHead && at + kCommonHead <= packet.size() ? std::optional(at) : std::nullopt;
+}
+
+CodecFeeder::CodecFeeder() : rsvp(router.Add({.entry = {RSVP_Construct, RSVP_RecvProc}}))
+{
+    if (rsvp.Construct() != 0)
+        std::abort();
+    scope.emplace(rsvp);
+    local = rsvp.Local();
+    local->LsrId = 0x0A000063;
+    local->codec.enterpriseCode = 32473;
+    bytesAtStart = AllocatedBytes(rsvp.Cid());
+}
+
+CodecFeeder::~CodecFeeder()
+{
+    scope.reset();
+    rsvp.Destroy();
+}
+
+void CodecFeeder::Configure(uint8_t switches)
+{
+    auto isOff = [&](uint8_t bit) { return (switches & bit) == 0; };
+    local->frame.debugSwitch = isOff(0x01) ? 0 : 0xFFFFF;
+    local->config.CapFlag = isOff(0x02) ? RSVP_CAP_SREFRESH | RSVP_CAP_RELIABLE : 0;
+    local->config.isDsteEnabled = isOff(0x04) ? 1 : 0;
+    local->detour.DetourEnable = isOff(0x08) ? 1 : 0;
+    local->codec.strictEro = local->codec.strictClassType = local->codec.refuseDiffserv = isOff(0x10) ? 0 : 1;
+    local->config.sendDownReason = isOff(0x20) ? 1 : 0;
+}
+
+std::string CodecFeeder::Feed(std::span<const uint8_t> bytes)
+{
+    complaints.clear();
+    const auto packet = std::make_unique<uint8_t[]>(bytes.size());
+    std::copy(bytes.begin(), bytes.end(), packet.get());
+    const auto size = static_cast<uint32_t>(bytes.size());
+    const std::optional<size_t> commonHead = CommonHeadAt(bytes);
+    Configure(commonHead ? bytes[*commonHead + 5] : 0);
+
+    isAccepted = Receive(packet.get(), size);
+    if (commonHead) // what is refused goes no further, but must do no harm there either
+        isAccepted &= DecodeForCore(packet.get(), size);
+    local->codec.rcvPacket = {};
+
+    for (const std::string &assertion : rsvp.Assertions())
+        complaints += assertion + "\n";
+    rsvp.ClearAssertions();
+    if (AllocatedBytes(rsvp.Cid()) != bytesAtStart) {
+        complaints += "memory is left:\n";
+        for (const std::string &block : rsvp.MemoryBlocks())
+            complaints += block + "\n";
+    }
+    return complaints;
+}
+
+// The neighbour side up to the handler of the message type, which would keep what it gets.
+bool CodecFeeder::Receive(uint8_t *packet, uint32_t size)
+{
+    const SOCK_RECV_S info{};
+    RSVP_PKT_INFO_S pkt{};
+    if (RSVP_CheckSocketData(packet, size, &info, local) != RSVP_OK ||
+        RSVP_FillPktInfo(&pkt, packet, size, &info) != RSVP_OK)
+        return false;
+    local->codec.rcvPacket = {pkt.uiDstAddr, pkt.uiSrcAddr, size, packet, pkt.ucMsgType, 0, pkt.uiInIfIndex};
+    if (RSVP_CheckRsvpHeader(&pkt, local) != RSVP_OK)
+        return false;
+    if (pkt.ucMsgType == RSVP_MSG_BUNDLE) // no interface takes its parts: they end at the checks
+        return RSVP_NmProcBundleMsg(&pkt, local) == RSVP_OK;
+
+    const uint8_t *objects = packet + pkt.usIpHdrLen + kCommonHead;
+    const auto left = static_cast<int32_t>(size - pkt.usIpHdrLen - kCommonHead);
+    RSVP_MSG_PART_S part{};
+    uint32_t ret = RSVP_DecodeMsgPart(pkt.ucMsgType, objects, left, &part, local);
+    RSVP_DbgMsgFullMsgHex(&pkt, local);
+    RSVP_DbgMsgPacketVerbose(&pkt, local);
+    if (ret == RSVP_OK) {
+        RSVP_COMM_MSG_S msg;
+        RSVP_RESV_DECODE_INFO_S flows;
+        RSVP_DECODE_CTX_S ctx{};
+        ctx.firstPassFlags = part.mask.words[0] & (RSVP_FIRST_PASS_SESSION | RSVP_FIRST_PASS_HOP);
+        ctx.firstPassSession = &part.session;
+        ctx.firstPassHop = &part.hop;
+        RSVP_InitCommStruct(&msg, pkt.ucMsgType, local);
+        ret = DecodePart(pkt.ucMsgType, objects, left, &msg, &flows, &ctx, local);
+        RSVP_FreeCommStruct(&msg, 0, local);
+        RSVP_FREEResvDecodeInfo(&flows, local);
+    }
+    SLL_FreeAll(&part.ackList.head, RSVP_DeleteListNode);
+    SLL_FreeAll(&part.nackList.head, RSVP_DeleteListNode);
+    return ret == RSVP_OK;
+}
+
+bool CodecFeeder::DecodeForCore(uint8_t *packet, uint32_t size)
+{
+    const uint8_t msgType = packet[packet[0] % 16 * 4 + 1];
+    if (!HasWholeDecoder(msgType))
+        return true;
+    RSVP_COMM_MSG_S msg;
+    RSVP_DECODE_CTX_S ctx{};
+    RSVP_InitCommStruct(&msg, msgType, local);
+    const bool isTaken = DecodeWhole(msgType, packet, size, &msg, &ctx, local) == RSVP_OK && ctx.isAnswered == 0;
+    if (isAccepted && isTaken && msgType != RSVP_MSG_NOTIFY) // which this router never sends
+        Encode(&msg);
+    RSVP_FreeCommStruct(&msg, 0, local);
+    return isTaken;
+}
+
+// Whatever was accepted can be sent on. What this router sends its neighbours read like itself: they may answer it with
+// an error, but not drop it without a word, and it does not grow from hop to hop.
+void CodecFeeder::Encode(RSVP_COMM_MSG_S *msg)
+{
+    uint16_t length = 0;
+    if (RSVP_EncodePacket(msg, &length, local) != RSVP_OK || length == 0)
+        return;
+    std::vector<uint8_t> sent(local->frame.packetBuffer, local->frame.packetBuffer + length);
+    const uint8_t msgType = msg->head.msgType;
+    RSVP_COMM_MSG_S received;
+    RSVP_DECODE_CTX_S ctx{};
+    RSVP_InitCommStruct(&received, msgType, local);
+    uint16_t nextLength = 0;
+    if (DecodeWhole(msgType, sent.data(), length, &received, &ctx, local) == RSVP_OK)
+        RSVP_EncodePacket(&received, &nextLength, local);
+    else if (ctx.isAnswered == 0)
+        complaints += "its neighbour drops what it has sent:\n" + LinesOf(sent.data(), length);
+    if (nextLength > length)
+        complaints += "what it has sent\n" + LinesOf(sent.data(), length) + "grows to\n" +
+                      LinesOf(local->frame.packetBuffer, nextLength);
+    RSVP_FreeCommStruct(&received, 0, local);
+}

@@ -1,0 +1,31 @@
+// A packet as text, one object a line. Reads the lengths by hand.
+#pragma once
+#include <cstdint>
+#include <string>
+
+// Bytes in words of four: "00080501 00007530\n".
+inline std::string WordsOf(const uint8_t *bytes, size_t size)
+{
+    static constexpr char kDigits[] = "0123456789abcdef";
+    std::string text;
+    for (size_t i = 0; i < size; i++) {
+        text += i != 0 && i % 4 == 0 ? " " : "";
+        text += {kDigits[bytes[i] >> 4], kDigits[bytes[i] & 15]};
+    }
+    return text + "\n";
+}
+
+// With a line for the IP header and one for the common header in front.
+inline std::string LinesOf(const uint8_t *packet, size_t size)
+{
+    const size_t ipHead = (packet[0] & 15u) * 4;
+    std::string text = WordsOf(packet, ipHead) + WordsOf(packet + ipHead, 8);
+    for (size_t at = ipHead + 8; at < size;) {
+        const size_t object = packet[at] * 256u + packet[at + 1];
+        if (object < 4 || at + object > size)
+            return text + "bad object";
+        text += WordsOf(packet + at, object);
+        at += object;
+    }
+    return text;
+}
