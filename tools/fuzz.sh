@@ -25,7 +25,7 @@ done
 
 rm -rf out/fuzz/reached
 mkdir out/fuzz/reached
-build/fuzz/rsvp_fuzz -merge=1 -max_len=4096 out/fuzz/reached "${corpora[@]}" 2>out/fuzz/merge.log
+build/fuzz/rsvp_fuzz -merge=1 -use_counters=0 -max_len=4096 out/fuzz/reached "${corpora[@]}" 2>out/fuzz/merge.log
 rm -rf tests/corpus/reached
 mv out/fuzz/reached tests/corpus/reached
 du -sh tests/corpus

@@ -73,6 +73,12 @@ uint32_t RSVP_DecodeNullClass(RSVP_DECODE_CTX_S *, RSVP_LIST_S<RSVP_FLOW_DESC_NO
     return RSVP_OK;
 }
 
+static uint32_t FailWithoutSender(const RSVP_FLOWDESC_DEC_STATE_S &state, RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_FAIL("Key object not exsited(FILTER_SPEC nums = %d, FLOWSPEC nums = %d)", state.currentFilterCount,
+                     state.flowSpecCount);
+}
+
 uint32_t RSVP_DecodeFlowSpecClass(RSVP_DECODE_CTX_S *ctx, RSVP_LIST_S<RSVP_FLOW_DESC_NODE_S> *flowList,
                                   RSVP_OBJ_HEAD_S head, const uint8_t *body, RSVP_FLOWDESC_DEC_STATE_S *state,
                                   RSVP_LOCAL_DATA_S *local)
@@ -84,6 +90,8 @@ uint32_t RSVP_DecodeFlowSpecClass(RSVP_DECODE_CTX_S *ctx, RSVP_LIST_S<RSVP_FLOW_
     if (isShared && state->flowSpecCount != 0)
         return RSVP_REFUSE(kSecondFlowSpec, "Error flow spec counter(counter = %d) while decode filterspec msg!",
                            state->flowSpecCount);
+    if (state->flowSpecCount != 0 && state->currentFilterCount == 0)
+        return FailWithoutSender(*state, local);
     auto *flow = RSVP_New<RSVP_FLOW_DESC_NODE_S>(RSVP_MEM_SIGNAL, local);
     if (!flow)
         return RSVP_FAIL("Failed to malloc memory for FlowDesc Node!");
@@ -258,8 +266,7 @@ static uint32_t CheckCounts(const RSVP_FLOWDESC_DEC_STATE_S &state, RSVP_LOCAL_D
     if (state.msgType == RSVP_MSG_RESV && state.labelCount != state.filterCount)
         return RSVP_FAIL("Label not equal filter spec number(%d != %d).", state.labelCount, state.filterCount);
     if (state.currentFilterCount == 0 || (state.flowSpecCount == 0 && state.msgType != RSVP_MSG_RESVTEAR))
-        return RSVP_FAIL("Key object not exsited(FILTER_SPEC nums = %d, FLOWSPEC nums = %d)", state.currentFilterCount,
-                         state.flowSpecCount);
+        return FailWithoutSender(state, local);
     return RSVP_OK;
 }
 

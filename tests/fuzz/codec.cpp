@@ -1,7 +1,7 @@
 // The fuzz target of the codec. Built by the preset "fuzz", run by tools/fuzz.sh.
 //
-// A packet changed at random mostly ends at the first look at its lengths. Therefore whole objects are changed, moved and
-// exchanged too, and the lengths are mended afterwards in all but one of eight packets.
+// A packet changed at random mostly ends at the first look at its lengths. Therefore whole objects are changed, moved
+// and exchanged too, and the lengths are mended afterwards in all but one of eight packets.
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>

@@ -121,7 +121,7 @@ bool CodecFeeder::Receive(uint8_t *packet, uint32_t size)
     return ret == RSVP_OK;
 }
 
-bool CodecFeeder::DecodeForCore(uint8_t *packet, uint32_t size)
+bool CodecFeeder::DecodeForCore(const uint8_t *packet, uint32_t size)
 {
     const uint8_t msgType = packet[packet[0] % 16 * 4 + 1];
     if (!HasWholeDecoder(msgType))
@@ -130,7 +130,7 @@ bool CodecFeeder::DecodeForCore(uint8_t *packet, uint32_t size)
     RSVP_DECODE_CTX_S ctx{};
     RSVP_InitCommStruct(&msg, msgType, local);
     const bool isTaken = DecodeWhole(msgType, packet, size, &msg, &ctx, local) == RSVP_OK && ctx.isAnswered == 0;
-    if (isAccepted && isTaken && msgType != RSVP_MSG_NOTIFY) // which this router never sends
+    if (isAccepted && isTaken && msgType <= RSVP_MSG_RESVTEAR) // the others end here
         Encode(&msg);
     RSVP_FreeCommStruct(&msg, 0, local);
     return isTaken;
@@ -143,7 +143,7 @@ void CodecFeeder::Encode(RSVP_COMM_MSG_S *msg)
     uint16_t length = 0;
     if (RSVP_EncodePacket(msg, &length, local) != RSVP_OK || length == 0)
         return;
-    std::vector<uint8_t> sent(local->frame.packetBuffer, local->frame.packetBuffer + length);
+    const std::vector<uint8_t> sent(local->frame.packetBuffer, local->frame.packetBuffer + length);
     const uint8_t msgType = msg->head.msgType;
     RSVP_COMM_MSG_S received;
     RSVP_DECODE_CTX_S ctx{};

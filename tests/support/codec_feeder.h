@@ -1,6 +1,6 @@
-// Leads packets through the codec the way a router does: the checks at the door, the first passes of the neighbour side,
-// the decoder of the core side, the printer, and the encoder. Fed by the fuzz target and, with the inputs that it left in
-// tests/corpus/, by the tests.
+// Leads packets through the codec the way a router does: the checks at the door, the first passes of the neighbour
+// side, the decoder of the core side, the printer, and the encoder. Fed by the fuzz target and, with the inputs that it
+// left in tests/corpus/, by the tests.
 #pragma once
 #include <optional>
 #include <span>
@@ -18,15 +18,15 @@ class CodecFeeder
     CodecFeeder();
     ~CodecFeeder();
 
-    // What went wrong; empty when nothing did. Steps outside the packet are the sanitizers' to find: it is copied into a
-    // block of just its length.
+    // What went wrong; empty when nothing did. Steps outside the packet are the sanitizers' to find: it is copied into
+    // a block of just its length.
     std::string Feed(std::span<const uint8_t> bytes);
     bool WasAccepted() const { return isAccepted; } // the last packet, by every decoder that its type has
 
   private:
     void Configure(uint8_t switches);
     bool Receive(uint8_t *packet, uint32_t size);
-    bool DecodeForCore(uint8_t *packet, uint32_t size);
+    bool DecodeForCore(const uint8_t *packet, uint32_t size);
     void Encode(RSVP_COMM_MSG_S *msg);
 
     Loop loop;

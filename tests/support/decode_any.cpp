@@ -17,8 +17,8 @@ bool HasWholeDecoder(uint8_t msgType)
            msgType == RSVP_MSG_NOTIFY;
 }
 
-uint32_t DecodeWhole(uint8_t msgType, uint8_t *packet, uint32_t size, RSVP_COMM_MSG_S *msg, RSVP_DECODE_CTX_S *ctx,
-                     RSVP_LOCAL_DATA_S *local)
+uint32_t DecodeWhole(uint8_t msgType, const uint8_t *packet, uint32_t size, RSVP_COMM_MSG_S *msg,
+                     RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_PKT_INFO_S pkt{};
     switch (msgType) {
@@ -36,7 +36,7 @@ uint32_t DecodeWhole(uint8_t msgType, uint8_t *packet, uint32_t size, RSVP_COMM_
         return RSVP_DecodeResvTearMsg(packet, size, msg, local);
     case RSVP_MSG_RESVCONF:
         pkt.usPktLen = static_cast<uint16_t>(size);
-        pkt.pucPkt = packet;
+        pkt.pucPkt = const_cast<uint8_t *>(packet); // only read
         return RSVP_DecodeResvConfMsg(&pkt, msg, local);
     case RSVP_MSG_HELLO:
         return RSVP_DecodeHelloMsg(packet, size, msg, local);

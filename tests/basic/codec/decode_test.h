@@ -1,13 +1,8 @@
 // Messages of every type but Path, decoded from objects written by hand, and what became of them as text.
 #pragma once
-#include "basic/codec/rsvp_bas_decode_errmsg.h"
-#include "basic/codec/rsvp_bas_decode_notify.h"
-#include "basic/codec/rsvp_bas_decode_resvmsg.h"
-#include "basic/codec/rsvp_bas_decode_srefresh.h"
-#include "basic/codec/rsvp_bas_decode_tear.h"
-#include "include/rsvp_type_packet.h"
 #include "tests/basic/codec/codec_test.h"
 #include "tests/basic/codec/packet.h"
+#include "tests/support/decode_any.h"
 
 namespace
 {
@@ -63,7 +58,7 @@ class DecodeTest : public CodecTest
     std::string Decode(uint8_t msgType, const uint8_t *packet, uint32_t size)
     {
         Clear(msgType);
-        uint32_t result = DecodeWhole(msgType, packet, size);
+        uint32_t result = DecodeWhole(msgType, packet, size, &msg, &ctx, local);
         std::string answer = std::to_string(ctx.errorCode) + "/" + std::to_string(ctx.errorValue);
         return std::to_string(result) + (ctx.isAnswered != 0 ? " " + answer : "");
     }
@@ -77,22 +72,7 @@ class DecodeTest : public CodecTest
     uint32_t DecodePart(uint8_t msgType, const uint8_t *objects, int32_t size)
     {
         Clear(msgType);
-        RSVP_PKT_INFO_S pkt{};
-        pkt.ucMsgType = msgType;
-        switch (msgType) {
-        case RSVP_MSG_PATHERR:
-            return RSVP_DecodePathErrMsgPart(objects, size, &msg, local);
-        case RSVP_MSG_RESVERR:
-            return RSVP_DecodeResvErrMsgPart(objects, size, &msg, local);
-        case RSVP_MSG_PATHTEAR:
-            return RSVP_DecodePathTearMsgPart(objects, size, &msg, local);
-        case RSVP_MSG_RESVTEAR:
-            return RSVP_DecodeResvTearMsgPart(&pkt, objects, size, &info, &ctx, local);
-        case RSVP_MSG_SREFRESH:
-            return RSVP_DecodeSRefreshMsg(objects, size, &msg, &ctx, local);
-        default:
-            return RSVP_DecodeNotifyMsgPart(objects, size, &msg, local);
-        }
+        return ::DecodePart(msgType, objects, size, &msg, &info, &ctx, local);
     }
     uint32_t DecodePart(uint8_t msgType, const std::string &objects)
     {
@@ -154,29 +134,5 @@ class DecodeTest : public CodecTest
                 (void)DecodePart(msgType, packet + 28, static_cast<int32_t>(size) - 28);
         });
         TakeAssertions();
-    }
-
-  private:
-    uint32_t DecodeWhole(uint8_t msgType, const uint8_t *packet, uint32_t size)
-    {
-        RSVP_PKT_INFO_S pkt{};
-        switch (msgType) {
-        case RSVP_MSG_RESV:
-            return RSVP_DecodeResvMsg(packet, size, &msg, &ctx, local);
-        case RSVP_MSG_PATHERR:
-            return RSVP_DecodePathErrMsg(packet, size, &msg, local);
-        case RSVP_MSG_RESVERR:
-            return RSVP_DecodeResvErrMsg(packet, size, &msg, local);
-        case RSVP_MSG_PATHTEAR:
-            return RSVP_DecodePathTearMsg(packet, size, &msg, local);
-        case RSVP_MSG_RESVTEAR:
-            return RSVP_DecodeResvTearMsg(packet, size, &msg, local);
-        case RSVP_MSG_RESVCONF:
-            pkt.usPktLen = static_cast<uint16_t>(size);
-            pkt.pucPkt = const_cast<uint8_t *>(packet); // only read
-            return RSVP_DecodeResvConfMsg(&pkt, &msg, local);
-        default:
-            return RSVP_DecodeNotifyMsg(packet, size, &msg, local);
-        }
     }
 };

@@ -417,9 +417,10 @@ TEST_F(EncodeTest, PathErrCarriesReasonAndLabels)
     *pathErr.labelSets[2].elements = {1, 16, 1, 99};
     pathErr.downReason = {0x0A000005, 0x0A000205, 0x05010003, 0};
     Mark({RSVP_HAS_SENDER_TSPEC, RSVP_HAS_LABEL_SET});
-    std::string text = std::string("45c00084 00000000 402e0000 0a000001 0a000009\n"
-                                   "10030000 3f000070\n") +
-                       kSession + "000c0601 0a000005 00180006\n" + kSender + kTspec + "000c8201 02000001 00000010\n";
+    std::string text = std::string("45c00088 00000000 402e0000 0a000001 0a000009\n"
+                                   "10030000 3f000074\n") +
+                       kSession + "000c0601 0a000005 00180006\n" + kSender + kTspec +
+                       "00108201 02000001 00000010 00000063\n"; // both ends, or its receiver drops the PathErr
     EXPECT_EQ(Encode(&msg), text + "0010fcc5 0a000005 0a000205 05010003\n");
 
     pathErr.downReason.lsrId = 0;
@@ -544,11 +545,11 @@ TEST_F(EncodeTest, ResvConfIsBuiltFromItsBlock)
     psb.OutIfAddr = 0x0A000101;
     uint32_t receiver = 0x0A000009;
     ASSERT_EQ(RSVP_EncResvConfMsg(&receiver, &psb, buffer.data(), &length, local), 0u);
-    EXPECT_EQ(LinesOf(buffer.data(), length),
-              std::string("46c0007c 00000000 ff2e0000 0a000101 0a000009 94040000\n"
-                          "10070000 ff000064\n") +
-                  kSession + "000c0601 0a000101 00000000\n00080f01 0a000009\n00080801 00000012\n" + kFlowspec +
-                  kFilter);
+    EXPECT_EQ(LinesOf(buffer.data(), length), std::string("46c0007c 00000000 ff2e0000 0a000101 0a000009 94040000\n"
+                                                          "10070000 ff000064\n") +
+                                                  kSession +
+                                                  "000c0601 0a000101 00000000\n00080f01 0a000009\n00080801 00000012\n" +
+                                                  kFlowspec + kFilter);
     psb.leafKey.flags = RSVP_SESSION_GMPLS;
     ASSERT_EQ(RSVP_EncResvConfMsg(&receiver, &psb, buffer.data(), &length, local), 0u);
     EXPECT_EQ(Words(buffer.data(), 12), "45c00078 00000000 ff2e0000\n");
