@@ -39,7 +39,7 @@ static void AddPeer(const RSVP_PEER_KIND_S *kind, uint32_t pid, RSVP_LOCAL_DATA_
     RSVP_PEER_S &peer = local->peers.*kind->peer;
     uint32_t oldPid = peer.pid;
     bool hasMoved = oldPid != pid && oldPid != RSVP_NO_PID;
-    if (hasMoved)
+    if (hasMoved || !peer.inst) // without a channel nobody has registered with the peer, available or not
         LeavePeer(kind, local);
     peer.cfgVer = local->peers.CfgSmoothVer;
     peer.pid = pid;
@@ -69,7 +69,10 @@ static void AddInstance(const RSVP_DEPLOY_REC_S *record, RSVP_LOCAL_DATA_S *loca
         return;
     }
     RSVP_CancelDelLspOfOneInstanceJob(record->pid, local);
-    RSVP_DI_RSVP_CB_S *instance = nullptr;
+    RSVP_DI_RSVP_CB_S *instance = RSVP_HA_GetRsvpDiCb(record->pid, local);
+    const HAF_PARTNER_S gone = {.id = record->pid, .status = RSVP_PEER_UNAVAILABLE};
+    if (instance && !instance->inst) // as in AddPeer
+        RSVP_HA_ProcRsvpDiStatus(record->pid, &gone, local);
     uint32_t ret = RSVP_HA_AddDiRsvpCmCb(record->pid, 0, &instance, local);
     if (ret == RSVP_NO_MEMORY)
         RSVP_TRACE(RSVP_DBG_ERROR, "Add Di RSVP_Comp cb failed for malloc err.");

@@ -94,6 +94,8 @@ uint32_t RSVP_HA_ProcSspStopPrimaryMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *lo
     uint32_t ret = RSVP_OK;
     if (local->RsvpWorkMode == RSVP_ROLE_SLAVE)
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: I am slave already now, return (Ret=%u)", ret);
+    else if (RSVP_IsStoppingWork(local))
+        ret = RSVP_FAIL("RSVP_HA: Stop work is doing now, return (Ret=%u)", uint32_t{RSVP_ERR});
     else
         ret = RSVP_HA_Master2Slave(local);
     AnswerOrder(HAF_STOP_PRIMARY, ret, local);
@@ -111,6 +113,8 @@ static uint32_t BecomeMaster(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: Stop primary is doing now, return (Ret=%u)", uint32_t{RSVP_ERR});
         return RSVP_ERR;
     }
+    if (RSVP_IsStoppingWork(local))
+        return RSVP_FAIL("RSVP_HA: Stop work is doing now, return (Ret=%u)", uint32_t{RSVP_ERR});
     uint32_t ret = RSVP_HA_Slave2Master(msg, local);
     PM_HAStateNotify(static_cast<uint16_t>(local->RsvpWorkMode), local->maintain.pmLib);
     return ret;

@@ -228,8 +228,8 @@ void RSVP_AttachSocketService(uint32_t pid, uint32_t cid, RSVP_LOCAL_DATA_S *loc
 {
     RSVP_LOCAL_SOCKET_S &socket = local->socket;
     uint32_t oldCid = socket.sockSvcCid;
-    if (socket.sockSvcPid != pid && socket.sockSvcPid != RSVP_NO_PID)
-        RSVP_DetachSocketService(local); // its channel is bound to the old identifier
+    if (socket.sockSvcPid != pid || !socket.sockMmgrInst)
+        RSVP_DetachSocketService(local); // the channel is bound to the old identifier; without one nothing was attached
     socket.sockSvcCfgVer = local->peers.CfgSmoothVer;
     socket.sockSvcPid = pid;
     socket.sockSvcCid = cid;

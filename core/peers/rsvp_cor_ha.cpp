@@ -195,6 +195,12 @@ static RSVP_JOB_CB_S StopWorkKey(const RSVP_LOCAL_DATA_S *local)
     return {.kind = RSVP_JOB_STOP_WORK, .globalKey = local->RsvpPid};
 }
 
+bool RSVP_IsStoppingWork(RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_JOB_CB_S key = StopWorkKey(local);
+    return RSVP_FindJob(&key, RSVP_JOBTREE_GLOBAL, local) != nullptr;
+}
+
 // Stop of work has taken down what construction had made; a new start needs it again.
 static uint32_t ProvideOwnRecords(RSVP_LOCAL_DATA_S *local)
 {
@@ -243,8 +249,7 @@ uint32_t RSVP_StartWorkProcess(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: Get ha role failed in processing start work msg, (RetCode=%u)", ret);
         return AnswerStart(RSVP_SSP_FAILED, local);
     }
-    RSVP_JOB_CB_S stopping = StopWorkKey(local);
-    if (RSVP_FindJob(&stopping, RSVP_JOBTREE_GLOBAL, local)) // work has not ended yet
+    if (RSVP_IsStoppingWork(local))
         return AnswerStart(RSVP_SSP_FAILED, local);
     if (local->IsStartWork == 1)
         return AnswerStart(RSVP_OK, local);

@@ -17,5 +17,6 @@ uint32_t RSVP_StopWorkProcess(const uint8_t *msg, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CreateStopWorkJob(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcStopWorkBkgdJob(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
 void RSVP_ProcStopWorkStep1(RSVP_LOCAL_DATA_S *local);
+bool RSVP_IsStoppingWork(RSVP_LOCAL_DATA_S *local); // until its job has ended no order to start or change is taken
 
 uint32_t RSVP_ProcCpuOverload(const uint8_t *msg, RSVP_LOCAL_DATA_S *local);

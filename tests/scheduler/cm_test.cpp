@@ -51,6 +51,35 @@ TEST_F(Deployed, PeerThatMovesIsFollowedAndRegisteredWithAnew)
     EXPECT_FALSE(peer.inst);
 }
 
+// Its status was reported while there was no channel to register on.
+TEST_F(Deployed, PeerIsRegisteredWithOnceItsChannelCanBeHad)
+{
+    Component &other = router.Add({.onMessage = [](const uint8_t *) {}});
+    auto add = [&](uint32_t type, uint32_t pid, uint32_t failedAllocation) {
+        first.FailAllocation(failedAllocation);
+        Pid(type, pid, 1);
+        first.FailAllocation(0);
+    };
+    const RSVP_PEER_S &peer = first.Local()->peers.cspf;
+    Pid(RSVP_COMP_CSPF, cspf.Pid(), 2);
+    add(RSVP_COMP_CSPF, cspf.Pid(), 1);
+    EXPECT_FALSE(peer.inst);
+    EXPECT_EQ(peer.status, RSVP_PEER_AVAILABLE);
+    add(RSVP_COMP_CSPF, cspf.Pid(), 0);
+    EXPECT_EQ(PeersOf(first), kAllPeers);
+
+    add(RSVP_COMP_RSVP, other.Pid(), 3); // after the two blocks
+    const RSVP_DI_RSVP_CB_S *block =
+        As(first, [&](RSVP_LOCAL_DATA_S *local) { return RSVP_HA_GetRsvpDiCb(other.Pid(), local); });
+    ASSERT_TRUE(block);
+    EXPECT_FALSE(block->inst);
+    const uint16_t version = block->active.version;
+    add(RSVP_COMP_RSVP, other.Pid(), 0);
+    EXPECT_TRUE(block->inst);
+    EXPECT_EQ(block->active.version, version + 1) << "it has been taken for new";
+    EXPECT_EQ(block->cmptState, RSVP_CMPT_AVAILABLE);
+}
+
 TEST_F(Deployed, OtherInstancesComeAndGoButNotThisOne)
 {
     Component &other = router.Add({.onMessage = [](const uint8_t *) {}});

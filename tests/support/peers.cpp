@@ -68,6 +68,24 @@ bool PeersTest::IsUp(MmgrInst *inst, RSVP_LOCAL_DATA_S *local)
     return inst && APPMMGR_GetInstanceInfo(&info, inst, local) == 0 && info.peerStatus == MMGR_PEER_UP;
 }
 
+std::string PeersTest::PeersOf(Component &copy)
+{
+    Component::Scope scope(copy);
+    RSVP_LOCAL_DATA_S *local = copy.Local();
+    const RSVP_LOCAL_PEERS_S &peers = local->peers;
+    const std::pair<const char *, const RSVP_PEER_S *> all[] = {
+        {"tem ", &peers.tem}, {"lsc ", &peers.lsc}, {"cspf ", &peers.cspf},
+        {"rm ", &peers.rm},   {"ifm ", &peers.ifm}, {"gfd ", &peers.gfd},
+    };
+    std::string text;
+    for (const auto &[name, peer] : all)
+        if (peer->status == RSVP_PEER_AVAILABLE && IsUp(peer->inst, local))
+            text += name;
+    if (local->socket.sockSvcStatus == RSVP_PEER_AVAILABLE && IsUp(local->socket.sockMmgrInst, local))
+        text += "socket";
+    return text;
+}
+
 std::vector<std::string> PeersTest::TakeReports()
 {
     std::vector<std::string> reports;

@@ -30,6 +30,9 @@ class PeersTest : public testing::Test
     void Order(Component &copy, uint8_t type, std::initializer_list<uint32_t> words = {});
 
     static bool IsUp(MmgrInst *inst, RSVP_LOCAL_DATA_S *local);
+    // Every peer as the copy sees it: a name when it is available and its channel is up.
+    static std::string PeersOf(Component &copy);
+    static constexpr const char *kAllPeers = "tem lsc cspf rm ifm gfd socket";
     // Reports that the copies made since the last call. Those of features that are not there yet are left out.
     std::vector<std::string> TakeReports();
     // Debug texts since the last call that contain 'part'.

@@ -93,6 +93,8 @@ TEST_F(Role, StopTakesEightSlicesAndTheNextStartBeginsAnew)
     EXPECT_EQ(local.RsvpWorkMode, RSVP_ROLE_NOT_WORKING);
     EXPECT_EQ(local.IsStartWork, 1u);
     AddSessions(1); // a message that comes now
+    Order(first, HAF_PROMPT_PRIMARY);
+    Order(first, HAF_STOP_PRIMARY);
     router.supervisor.Start(first);
     world.RunFor(10s);
     EXPECT_EQ(router.supervisor.TakeFailures().size(), 1u) << "refused until the stop is over";

@@ -10,28 +10,7 @@ using namespace std::chrono_literals;
 
 class Work : public PeersTest
 {
-  protected:
-    // Every peer as the copy sees it: a name when it is available and its channel is up.
-    static std::string PeersOf(Component &copy)
-    {
-        Component::Scope scope(copy);
-        RSVP_LOCAL_DATA_S *local = copy.Local();
-        const RSVP_LOCAL_PEERS_S &peers = local->peers;
-        const std::pair<const char *, const RSVP_PEER_S *> all[] = {
-            {"tem ", &peers.tem}, {"lsc ", &peers.lsc}, {"cspf ", &peers.cspf},
-            {"rm ", &peers.rm},   {"ifm ", &peers.ifm}, {"gfd ", &peers.gfd},
-        };
-        std::string text;
-        for (const auto &[name, peer] : all)
-            if (peer->status == RSVP_PEER_AVAILABLE && IsUp(peer->inst, local))
-                text += name;
-        if (local->socket.sockSvcStatus == RSVP_PEER_AVAILABLE && IsUp(local->socket.sockMmgrInst, local))
-            text += "socket";
-        return text;
-    }
 };
-
-static const std::string kAllPeers = "tem lsc cspf rm ifm gfd socket";
 
 TEST_F(Work, GoesFromCopyToCopyAndBegins)
 {
