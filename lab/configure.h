@@ -1,8 +1,12 @@
-// A router's own configuration for signalling on all its links.
+// What an operator configures on a router so that it signals on all its links.
 #pragma once
 
 struct LabRouter;
 
-// For a router at work: its identifier, RSVP, and its interfaces with their addresses. Its instance then opens and
-// binds its sockets.
-void Configure(LabRouter &router);
+// Before the start of work: its identifier, RSVP, and RSVP and TE on each interface. All of it goes into the
+// configuration database, from where the instance restores it.
+void StoreConfiguration(LabRouter &router);
+
+// After the start of work: tells the instance the addresses of its interfaces, and it opens its sockets. The interface
+// manager's part: it goes when the instance asks the manager by itself.
+void ReportAddresses(LabRouter &router);

@@ -54,9 +54,11 @@ void Play(const char *capturePath)
         reports.push_back(std::string("no capture file can be written at ") + capturePath);
     std::printf("Two routers, A (1.1.1.1) and B (2.2.2.2), and a link between them: 10.0.1.1 at A, 10.0.1.2 at B.\n");
 
+    for (const char *name : {"A", "B"})
+        StoreConfiguration(lab[name]);
     lab.Start();
     for (const char *name : {"A", "B"}) {
-        Configure(lab[name]);
+        ReportAddresses(lab[name]);
         StartPrinting(lab[name]);
     }
     lab.RunFor(1s);

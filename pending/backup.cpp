@@ -61,3 +61,13 @@ RSVP_PENDING uint32_t RSVP_HA_SendSocketPathMsgToSlave(uint32_t, const RSVP_SOCK
 {
     return RSVP_OK;
 }
+
+RSVP_PENDING uint32_t RSVP_HA_SendBatchTaskEndMsgTommgr(const RSVP_HA_BATCH_TASK_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // no standby
+}
+
+RSVP_PENDING uint32_t RSVP_HA_RealBkpUpdateNodeIdNbr(const RSVP_NODEID_NBR_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}

@@ -33,3 +33,14 @@ RSVP_PENDING uint32_t RSVP_CheckIsFrrInuseInNbrNode(const RSVP_PSB_S *, RSVP_LOC
 {
     return 0;
 }
+
+RSVP_PENDING void RSVP_CfgGlobalDetourEnable(uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
+{
+    if (isEnabled != 0)
+        RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_CreateAllDeoutrLspJob(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // no LSP may have a detour
+}

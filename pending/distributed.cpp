@@ -63,3 +63,8 @@ RSVP_PENDING uint32_t RSVP_HA_SendRsvpDiRegisterMsgTommgr(const RSVP_DI_RSVP_CB_
 {
     return RSVP_OK;
 }
+
+RSVP_PENDING uint32_t RSVP_ProcLsrIDChanged(uint32_t, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // nobody to tell
+}

@@ -94,3 +94,35 @@ RSVP_PENDING RSVP_COMM_MSG_S *RSVP_CheckAndMallocHelloMsg(const uint32_t *, cons
 {
     return RSVP_NewMsg(RSVP_MSG_HELLO, local).release(); // no Hello is withheld
 }
+
+RSVP_PENDING uint32_t RSVP_CfgGlobalHello(uint32_t isEnabled, uint32_t, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+}
+
+RSVP_PENDING uint32_t RSVP_ProcCfgIfHello(uint32_t, uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
+{
+    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+}
+
+RSVP_PENDING uint32_t RSVP_CfgGlobalGr(uint32_t isEnabled, uint32_t, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+}
+
+RSVP_PENDING uint32_t RSVP_CfgGlobalGshut(uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
+{
+    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+}
+
+RSVP_PENDING uint32_t RSVP_CfgGshutOnInterface(RSVP_IFENTRY_S *, uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
+{
+    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+}
+
+RSVP_PENDING uint32_t RSVP_StartHelloTimer(const uint32_t *, const uint32_t *, TimerId *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING void RSVP_StopHelloTimer(TimerId *, RSVP_LOCAL_DATA_S *) {}

@@ -5,6 +5,7 @@
 #include "basic/interface/rsvp_bas_offif.h"
 #include "core/interface/rsvp_cor_if.h"
 #include "core/interface/rsvp_cor_if_cfg.h"
+#include "core/interface/rsvp_cor_if_gmpls.h"
 #include "core/interface/rsvp_cor_if_job.h"
 #include "core/interface/rsvp_cor_if_lib.h"
 #include "include/rsvp_channel.h"
@@ -61,21 +62,6 @@ RSVP_PENDING uint32_t RSVP_CreateGmplsIfJob(RSVP_IFENTRY_S *, uint32_t, RSVP_LOC
     return RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING uint32_t RSVP_ProcIfConfig(const uint8_t *, uint32_t, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_CfgTeLinkOnInterface(const uint8_t *, uint32_t, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_ProcCfgLmpPeer(const uint8_t *, uint32_t, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
 RSVP_PENDING void RSVP_DecPsbCountInIfSlot(const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *) {}
 
 // Jobs that a new master starts from the marks of the old one: they end at once.
@@ -96,4 +82,41 @@ RSVP_PENDING uint32_t RSVP_BkdgIfP2mpDisable(RSVP_JOB_CB_S *, RSVP_LOCAL_DATA_S 
 {
     RSVP_PENDING_GAP();
     return RSVP_BKGD_COMPLETE;
+}
+
+RSVP_PENDING uint32_t RSVP_CreateIfStateJob(RSVP_IFENTRY_S *, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_CreateMtuChangeJob(RSVP_IFENTRY_S *, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_GetLmpPeerAddrByNameId(uint32_t, uint32_t *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING RSVP_IF_SLOT_S *RSVP_GetOrCreateIfSlot(uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return nullptr; // nothing is counted by slot
+}
+
+// The interface manager is not asked for anything yet.
+
+RSVP_PENDING uint32_t RSVP_QueryInterfaceInfo(uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_SubsIfInfoByIpAddr(uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_UnsubsIfInfoByIpAddr(uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
 }

@@ -50,9 +50,9 @@ RSVP_PENDING uint32_t RSVP_HA_CreateTearAllLspJob(RSVP_LOCAL_DATA_S *local)
     return RSVP_TreeFirst(local->model.sessionTree) ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
 }
 
-RSVP_PENDING uint32_t RSVP_CreateResetRsvpJob(const uint8_t *, RSVP_LOCAL_DATA_S *)
+RSVP_PENDING uint32_t RSVP_CreateResetRsvpJob(const uint8_t *, RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_PENDING_GAP();
+    return RSVP_TreeFirst(local->model.sessionTree) ? RSVP_PENDING_GAP() : uint32_t{RSVP_BKGD_COMPLETE};
 }
 
 RSVP_PENDING uint32_t RSVP_CreateNbrBfdDownJob(RSVP_NBR_S *, RSVP_LOCAL_DATA_S *)
@@ -84,4 +84,9 @@ RSVP_PENDING uint32_t RSVP_BkgdProcSoftStateRefresh(RSVP_JOB_CB_S *, RSVP_LOCAL_
 {
     RSVP_PENDING_GAP();
     return RSVP_BKGD_COMPLETE; // the job ends at once
+}
+
+RSVP_PENDING RSVP_JOB_CB_S *RSVP_FindResetRsvpJob(RSVP_LOCAL_DATA_S *)
+{
+    return nullptr;
 }

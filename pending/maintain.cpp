@@ -177,3 +177,7 @@ RSVP_PENDING void RSVP_RecodeInterfaceRetransPacket(uint32_t, uint32_t, RSVP_LOC
 RSVP_PENDING void RSVP_RecodeLspPacketInfo(RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *) {}
 
 RSVP_PENDING void RSVP_RecordCacheUpdateTime(RSVP_CACHE_S *) {}
+
+RSVP_PENDING void RSVP_DelAlarmForIfHelloDisable(RSVP_IFENTRY_S *, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_DelAuthAlarmForDelCfg(RSVP_IFENTRY_S *, RSVP_LOCAL_DATA_S *) {}

@@ -76,3 +76,45 @@ RSVP_PENDING uint32_t RSVP_NmProcAuthMsg(RSVP_PKT_INFO_S *, RSVP_MSG_PART_S *, R
 {
     return IsIntegrityWanted(ifEntry, local) ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
 }
+
+RSVP_PENDING uint32_t RSVP_CfgGlobalSrefresh(uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
+{
+    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+}
+
+RSVP_PENDING uint32_t RSVP_CfgGlobalReliable(uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
+{
+    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+}
+
+RSVP_PENDING uint32_t RSVP_ConfigPeer(const uint32_t *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_UndoConfigPeer(const uint32_t *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // there is none
+}
+
+RSVP_PENDING uint32_t RSVP_CfgAuthenticationOnNbr(const uint32_t *, const RSVP_CFG_AUTH_S *, uint32_t isSet,
+                                                  RSVP_LOCAL_DATA_S *)
+{
+    return isSet != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+}
+
+RSVP_PENDING uint32_t RSVP_CfgAuthenticationOnInterface(uint32_t, const RSVP_CFG_AUTH_S *, uint32_t isSet,
+                                                        RSVP_LOCAL_DATA_S *)
+{
+    return isSet != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+}
+
+RSVP_PENDING uint32_t RSVP_ConfigKeychainOnIf(uint32_t, uint32_t, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_UndoConfigKeychainOnIf(uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // there is none
+}

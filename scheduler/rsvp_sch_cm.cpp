@@ -5,6 +5,7 @@
 #include "basic/peers/rsvp_bas_cm.h"
 #include "basic/socket/rsvp_bas_socket.h"
 #include "core/config/rsvp_cor_cfg.h"
+#include "core/config/rsvp_cor_cfg_lsrid.h"
 #include "core/interface/rsvp_cor_if.h"
 #include "core/lsp/rsvp_cor_lsp_bkgd.h"
 #include "core/peers/rsvp_cor_ha_status.h"

@@ -4,3 +4,7 @@
 
 uint32_t RSVP_HA_CreateMmgrIfmInstance(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_SendIfmRegisterTommgr(RSVP_LOCAL_DATA_S *local);
+
+uint32_t RSVP_QueryInterfaceInfo(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_SubsIfInfoByIpAddr(uint32_t address, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_UnsubsIfInfoByIpAddr(uint32_t address, RSVP_LOCAL_DATA_S *local);

@@ -29,3 +29,6 @@ uint32_t RSVP_CreateRecoverAlarmjob(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcLspTotalAlarm(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcLspThresAlarm(RSVP_LOCAL_DATA_S *local);
 void RSVP_RecordHistoryAlarmInLog(RSVP_LOCAL_DATA_S *local);
+// What was raised for neighbours on the interface is cleared, since nobody watches them any more.
+void RSVP_DelAlarmForIfHelloDisable(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
+void RSVP_DelAuthAlarmForDelCfg(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);

@@ -6,6 +6,8 @@
 #include "basic/peers/rsvp_bas_cm.h"
 #include "basic/peers/rsvp_bas_mmgr_ssp.h"
 #include "core/config/rsvp_cor_cfg.h"
+#include "core/config/rsvp_cor_cfg_global.h"
+#include "core/config/rsvp_cor_cfg_lsrid.h"
 #include "core/config/rsvp_cor_dste.h"
 #include "core/hello/rsvp_cor_hello.h"
 #include "core/interface/rsvp_cor_if_cfg.h"

@@ -9,3 +9,5 @@ void RSVP_CancelFrrBindingJob(RSVP_LOCAL_DATA_S *local);
 // Automatic bypass tunnels of an interface that are no longer wanted; all interfaces when the index is RSVP_NO_IF.
 uint32_t RSVP_CreateDelAutoFrrJob(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CreateBypassAttrOnInterfaceChgJob(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
+// Paths with fast reroute carry their bandwidth in another form from now on.
+uint32_t RSVP_CreateFrrBwForCompatibleRefreshJob(RSVP_LOCAL_DATA_S *local);

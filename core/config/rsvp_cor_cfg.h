@@ -7,21 +7,17 @@ uint32_t RSVP_ORLU_HealthCmdIsOpen(RSVP_LOCAL_DATA_S *local); // 1 while health 
 
 // Takes the capacity values from the configuration database.
 uint32_t RSVP_RestorePAFFromDB(RSVP_LOCAL_DATA_S *local);
-// A new LSR-ID; 'isRestore' 1 while the stored configuration is read.
-uint32_t RSVP_ProcCfgLsrId(uint32_t lsrId, uint32_t isRestore, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_LsrIdChgProc(uint32_t newLsrId, uint32_t oldLsrId, RSVP_LOCAL_DATA_S *local);
+// The MPLS MTU that is stored for the interface. 'mtu' is left as it is when there is none.
+uint32_t RSVP_GetIfMtuFromDB(uint32_t ifIndex, uint32_t *mtu, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CreateMtuIndependentChangeJob(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CreateMicroCarJob(uint32_t action, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CreateP2mpTeJob(RSVP_LOCAL_DATA_S *local);
 // Records of the configuration, live and stored ones alike
-uint32_t RSVP_CfgDamLabelAdvertiseFromRestore(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CfgDamViewRsvpVMplsTeSite(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcGlobalConfigFromRestore(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcCfgCsfpEnable(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_TriggerIfPktTrace(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_TriggerIpPktTrace(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcLoopbackConfig(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcNbrConfig(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CfgP2mpTeSet(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcMplsThresholdUpdate(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcSysVrfcUpdate(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local);

@@ -12,3 +12,7 @@ uint32_t RSVP_CheckIsFrrInuseInNbrNode(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S 
 
 // Gives up the block's own part in one-to-one backup; nothing when it has none.
 uint32_t RSVP_DeleteMainXc(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+
+void RSVP_CfgGlobalDetourEnable(uint32_t isEnabled, RSVP_LOCAL_DATA_S *local);
+// Every LSP that may have a detour gets one. RSVP_EXISTS when the job is under way.
+uint32_t RSVP_CreateAllDeoutrLspJob(RSVP_LOCAL_DATA_S *local);

@@ -12,3 +12,6 @@ uint32_t RSVP_ProcGrSupportDisable(RSVP_LOCAL_DATA_S *local);
 
 // Sends a Recovery Path that the core has formed.
 uint32_t RSVP_NmProcTransRecvPathMsg(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DATA_S *local);
+
+// Times in seconds.
+uint32_t RSVP_CfgGlobalGr(uint32_t isEnabled, uint32_t recoveryTime, uint32_t restartTime, RSVP_LOCAL_DATA_S *local);

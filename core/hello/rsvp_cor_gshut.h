@@ -4,3 +4,6 @@
 
 // Of all interfaces when the index is RSVP_NO_IF.
 uint32_t RSVP_CreateIfGshutJob(uint32_t ifIndex, uint32_t kind, RSVP_LOCAL_DATA_S *local);
+
+uint32_t RSVP_CfgGlobalGshut(uint32_t isEnabled, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_CfgGshutOnInterface(RSVP_IFENTRY_S *ifEntry, uint32_t isEnabled, RSVP_LOCAL_DATA_S *local);

@@ -32,3 +32,7 @@ uint32_t RSVP_ProcCfgNodeIdNbr(const uint8_t *record, uint32_t operation, RSVP_L
 uint32_t RSVP_CreateHelloRefreshJob(RSVP_LOCAL_DATA_S *local);
 
 uint32_t RSVP_NmProcHelloMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local); // a received Hello
+
+// Settings: for all interfaces, the interval in seconds, and for one
+uint32_t RSVP_CfgGlobalHello(uint32_t isEnabled, uint32_t lostCount, uint32_t interval, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcCfgIfHello(uint32_t ifIndex, uint32_t isEnabled, RSVP_LOCAL_DATA_S *local);

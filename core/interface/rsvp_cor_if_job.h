@@ -9,3 +9,7 @@ uint32_t RSVP_CreateGmplsIfJob(RSVP_IFENTRY_S *ifEntry, uint32_t kind, RSVP_LOCA
 uint32_t RSVP_BkdgDisableTeLink(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_BkdgIfDown(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_BkdgIfP2mpDisable(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
+
+// Kinds RSVP_JOB_DISABLE_TE_LINK, RSVP_JOB_IF_DOWN and RSVP_JOB_IF_P2MP_DISABLE.
+uint32_t RSVP_CreateIfStateJob(RSVP_IFENTRY_S *ifEntry, uint32_t kind, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_CreateMtuChangeJob(RSVP_IFENTRY_S *ifEntry, uint32_t oldMtu, RSVP_LOCAL_DATA_S *local);

@@ -14,3 +14,5 @@ uint32_t RSVP_CreateResetReEvalFlagJob(RSVP_LOCAL_DATA_S *local);
 // Hands Path and Resv of every LSP to the neighbour side anew, since the refresh interval has changed.
 // RSVP_StartSoftStateRefreshBkgdJob starts the job.
 uint32_t RSVP_BkgdProcSoftStateRefresh(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
+
+RSVP_JOB_CB_S *RSVP_FindResetRsvpJob(RSVP_LOCAL_DATA_S *local); // null when none runs

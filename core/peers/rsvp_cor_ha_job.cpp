@@ -3,6 +3,7 @@
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "core/bypass/rsvp_cor_frr_job.h"
 #include "core/config/rsvp_cor_cfg.h"
+#include "core/config/rsvp_cor_cfg_lsrid.h"
 #include "core/config/rsvp_cor_dste.h"
 #include "core/detour/rsvp_cor_detour.h"
 #include "core/hello/rsvp_cor_gr.h"

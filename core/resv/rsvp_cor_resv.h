@@ -15,3 +15,8 @@ void RSVP_ConstructResvRroByRroPolicy(RSVP_PSB_S *psb, RSVP_RRO_ENTRY_S *entries
                                       RSVP_PSB_NBR_NODE_S *detourNode, uint32_t isDetour, RSVP_LOCAL_DATA_S *local);
 // The same without the block itself, which is about to leave.
 uint32_t RSVP_GetOutBranchMtuAfterDelPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+
+// What is recorded of this router, from the global record; and whether entropy labels are understood. LSPs follow in
+// the background.
+uint32_t RSVP_ProcRroPolicyCfg(const uint8_t *record, RSVP_LOCAL_DATA_S *local);
+void RSVP_ProcEntropyLabelCapCfg(uint32_t capability, RSVP_LOCAL_DATA_S *local);

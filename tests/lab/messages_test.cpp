@@ -50,9 +50,11 @@ class LabMessages : public testing::Test
         lab = std::make_unique<Lab>("A-B", LabSetup{.hasStandby = hasStandby, .isAtWork = false});
         if (prepare)
             prepare();
+        for (const char *name : {"A", "B"})
+            StoreConfiguration((*lab)[name]);
         lab->Start();
         for (const char *name : {"A", "B"}) {
-            Configure((*lab)[name]);
+            ReportAddresses((*lab)[name]);
             StartPrinting((*lab)[name]);
         }
         lab->RunFor(15s); // a refused socket is asked for again after 10 s

@@ -1,0 +1,8 @@
+// Neutral answers in place of Path processing.
+#include "core/path/rsvp_cor_path.h"
+#include "include/rsvp_pending.h"
+
+RSVP_PENDING uint32_t RSVP_SendPathMsgToNm(RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
