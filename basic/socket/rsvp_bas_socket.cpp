@@ -259,8 +259,8 @@ static void FreeWaitingPeers(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
     }
 }
 
-// The service forgets the rates of peers with their socket, and the peers ask for them only once: they wait for the next
-// one. Null: those of all sockets.
+// The service forgets the rates of peers with their socket, and the peers ask for them only once: they wait for the
+// next one. Null: those of all sockets.
 static void ParkPeers(const RSVP_SOCKET_CB_S *only, RSVP_LOCAL_DATA_S *local)
 {
     for (RSVP_INET_SESSION_S &session : local->reliable.inetSessionTree) {

@@ -2,6 +2,7 @@
 #include "basic/socket/rsvp_bas_sock_path.h"
 
 #include <cstring>
+#include <map>
 
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_cache.h"
@@ -296,6 +297,82 @@ TEST_F(SocketPaths, ThatNobodyRenewsAfterASwitchoverAreReleased)
     RunFor(31min);
     EXPECT_EQ(Count(global->sockPathTree), 1u);
     EXPECT_EQ(Count(socket->sockPathTree), 1u);
+}
+
+// Neighbours and caches come and go, sockets close, the service is lost, the link fails. Once it is quiet, each neighbour
+// has its paths, and nothing else is left.
+TEST_F(WaitingCaches, SurviveWhateverHappensToThePaths)
+{
+    auto random = [this](uint64_t limit) { return static_cast<uint32_t>(world.loop.Random() % limit); };
+    std::map<std::pair<uint32_t, uint32_t>, RSVP_NBR_S *> nbrs;
+    std::vector<RSVP_CACHE_S *> caches;
+    uint16_t tunnel = 0;
+    Register();
+    for (uint32_t step = 0; step < 3000; step++) {
+        const uint32_t localAddr = random(2) != 0 ? kOwnAddr : kSecondAddr;
+        const uint32_t nbrAddr = kNbr + random(3);
+        RSVP_NBR_S *&nbr = nbrs[{localAddr, nbrAddr}];
+        RSVP_SOCKET_CB_S *each = random(2) != 0 ? global : SocketOf(localAddr);
+        switch (random(9)) {
+        case 0:
+            if (!nbr)
+                nbr = AddNbr(localAddr, nbrAddr);
+            break;
+        case 1:
+            if (nbr && (localAddr != kOwnAddr || nbrAddr != kNbr || caches.empty()))
+                RSVP_DeleteNbr(&nbr, local);
+            break;
+        case 2:
+        case 3: {
+            RSVP_NBR_S *user = nbrs[{kOwnAddr, kNbr}];
+            if (!user)
+                break;
+            const bool isPath = random(2) != 0;
+            caches.push_back(AddCache(tunnel++, isPath ? RSVP_CACHE_PATH_SEND : RSVP_CACHE_RESV_SEND));
+            RSVP_AttachCacheToSocketPath(isPath ? RSVP_MSG_PATH : RSVP_MSG_RESV, caches.back(), user, local);
+            break;
+        }
+        case 4:
+            if (caches.size() > 1) {
+                std::swap(caches[random(caches.size())], caches.back());
+                RSVP_RemoveCache(&caches.back(), local);
+                caches.pop_back();
+            }
+            break;
+        case 5:
+            RSVP_RunMasterSocketFsm(each, RSVP_MSOCK_EV_CLOSE, local);
+            break;
+        case 6:
+            if (random(10) == 0) {
+                RSVP_HA_RunSocketCmptFsm(RSVP_SOCK_CMPT_EV_SOCK_DOWN, local);
+                RSVP_HA_RunSocketCmptFsm(RSVP_SOCK_CMPT_EV_SOCK_UP, local);
+            }
+            break;
+        case 7:
+            random(2) != 0 ? ab.Down() : ab.Up();
+            break;
+        default:
+            RunFor(random(20) == 0 ? 31min : Loop::Time{10min});
+        }
+        RunFor(std::chrono::milliseconds(random(10)));
+    }
+    ab.Up();
+    RunFor(2h);
+    for (RSVP_SOCKET_CB_S *each : {global, SocketOf(kOwnAddr), SocketOf(kSecondAddr)})
+        for (const RSVP_SOCKET_PATH_NODE_S &path : each->sockPathTree) {
+            const uint32_t dest = path.key.destAddr;
+            const bool isUsed = each == global ? nbrs[{kOwnAddr, dest}] || nbrs[{kSecondAddr, dest}]
+                                               : nbrs[{each->ipAddr, dest}] != nullptr;
+            EXPECT_TRUE(isUsed) << each->ipAddr << " " << dest;
+            EXPECT_EQ(path.subState, dest == kNbr); // nobody has the other addresses
+            EXPECT_EQ(Count(path.pathCacheTree) + Count(path.resvCacheTree), 0u) << each->ipAddr << " " << dest;
+        }
+    for (const auto &[key, nbr] : nbrs)
+        if (nbr) {
+            EXPECT_TRUE(Path(global, key.second));
+            EXPECT_TRUE(Path(SocketOf(key.first), key.second));
+        }
+    rsvp.ClearAssertions(); // of sending
 }
 
 struct StandbyPaths : SocketPaths {
