@@ -419,11 +419,15 @@ uint32_t RSVP_ProcDelayDeleteInetSessionTimer(void *param, RSVP_LOCAL_DATA_S *lo
                    static_cast<int32_t>(key.socketId), key.pipeId);
         return RSVP_OK;
     }
-    if (RSVP_SOCKET_CB_S *socket = RSVP_FindSocketById(key.socketId, local)) // its options went with it otherwise
-        RSVP_SendInetSessOptMsg(socket, key.localAddr, key.peerAddr, RSVP_INET_SESS_DELETE, options, local);
+    session->delayDelTimer = 0;
+    RSVP_SOCKET_CB_S *socket = RSVP_FindSocketById(key.socketId, local);
+    if (!socket) { // its options went with it, and nobody would answer
+        RSVP_DeleteInetSession(session, local);
+        return RSVP_OK;
+    }
+    RSVP_SendInetSessOptMsg(socket, key.localAddr, key.peerAddr, RSVP_INET_SESS_DELETE, options, local);
     RSVP_DeleteSessionCarDelayTimer(session, local);
     session->isDeleted = 1;
-    session->delayDelTimer = 0;
     return RSVP_OK;
 }
 

@@ -447,9 +447,10 @@ static_assert(sizeof(RSVP_SOCK_REGISTER_S) == 52);
 
 uint32_t RSVP_SockRegisterWithTlv(const SOCK_APP_S *app, uint32_t sn, RSVP_LOCAL_DATA_S *local)
 {
+    // Words 7 to 10: how many sockets, paths, paths at a time and sessions there may be.
     static constexpr RSVP_SOCK_REGISTER_S kBlock = {
-        {20, 0, 4, 5000, 0, 3, 0x00010010, 32768, 32768, 1024, 32768, 0x00050004}, // from the eighth on: how many
-        1000, // sockets, paths, path rate, sessions
+        {20, 0, 4, 5000, 0, 3, 0x00010010, 32768, 32768, 1024, 32768, 0x00050004},
+        1000,
         0,
     };
     if (RSVP_AnyNull({app, local}))

@@ -119,14 +119,11 @@ uint32_t RSVP_NmSendSockPkt(RSVP_PKT_INFO_S *pkt, RSVP_CACHE_S *cache, RSVP_LOCA
 
     RSVP_PKT_INFO_S sent = *pkt; // the stored packet stays as it is for the next refresh
     uint32_t ret = RSVP_ReEncodePacket(&sent, auth.config, ifEntry, auth.address, local);
-    if (ret != RSVP_OK) {
-        CountFailed(*pkt, cache, local);
-        return ret;
+    if (ret == RSVP_OK) {
+        RSVP_TRACE(RSVP_DBG_PKT_HEX, "RSVP_NmSendSockPkt.");
+        RSVP_NmSendSockPktDbg(&sent, local);
+        ret = RSVP_SendSockMsg(&sent, local);
     }
-    RSVP_TRACE(RSVP_DBG_PKT_HEX, "RSVP_NmSendSockPkt.");
-    RSVP_NmSendSockPktDbg(&sent, local);
-    ret = RSVP_SendSockMsg(&sent, local);
-
     if (sent.uiBlackhole == 1)
         return ret;
     sent.uiOutIfIndex = pkt->uiOutIfIndex; // counted where it was meant to leave

@@ -218,13 +218,15 @@ TEST_F(FeatureTimers, RecordsThatWaitedAreCleanedUp)
     loop.RunFor(61s);
     EXPECT_FALSE(RSVP_TreeFirst(local->bfd.tempNbrTree));
 
-    RSVP_INET_SESSION_S session{};
-    session.key = {.localAddr = 0, .peerAddr = 5, .socketId = 9};
-    RSVP_TreeInsert(local->reliable.inetSessionTree, &session);
-    RSVP_CreateDelayDeleteInetSessionTimer(&session, local);
+    auto *ofNoSocket = RSVP_New<RSVP_INET_SESSION_S>(RSVP_MEM_SOCKET, local);
+    ofNoSocket->key = {.localAddr = 0, .peerAddr = 5, .socketId = 9};
+    RSVP_TreeInsert(local->reliable.inetSessionTree, ofNoSocket);
+    RSVP_CreateDelayDeleteInetSessionTimer(ofNoSocket, local);
     loop.RunFor(3s);
-    EXPECT_EQ(session.isDeleted, 1u);
-    EXPECT_EQ(session.delayDelTimer, 0u);
+    EXPECT_FALSE(RSVP_TreeFirst(local->reliable.inetSessionTree));
+
+    RSVP_INET_SESSION_S session{};
+    RSVP_TreeInsert(local->reliable.inetSessionTree, &session);
     RSVP_CreateDelayDeleteInetSessionTimer(&session, local);
     RSVP_TreeRemove(local->reliable.inetSessionTree, &session); // gone before the expiry: the parameter is freed alone
     loop.RunFor(3s);

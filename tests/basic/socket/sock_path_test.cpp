@@ -299,8 +299,8 @@ TEST_F(SocketPaths, ThatNobodyRenewsAfterASwitchoverAreReleased)
     EXPECT_EQ(Count(socket->sockPathTree), 1u);
 }
 
-// Neighbours and caches come and go, sockets close, the service is lost, the link fails. Once it is quiet, each neighbour
-// has its paths, and nothing else is left.
+// Neighbours and caches come and go, sockets close, the service is lost, the link fails. Once it is quiet, each
+// neighbour has its paths, and nothing else is left.
 TEST_F(WaitingCaches, SurviveWhateverHappensToThePaths)
 {
     auto random = [this](uint64_t limit) { return static_cast<uint32_t>(world.loop.Random() % limit); };

@@ -89,6 +89,10 @@ TEST_F(NeighbourSend, CountsAPacketThatCannotBeCompleted)
     packet[3] = 0xFC;
     pkt.pucPkt = packet.data();
     pkt.uiMsgIdEpoch = 1; // has no room any more
+    pkt.uiBlackhole = 1;  // nor was it meant to leave
+    EXPECT_EQ(RSVP_NmSendSockPkt(&pkt, nullptr, local), RSVP_ERR);
+    EXPECT_EQ(local->intake.p2pCount.resvSendFail, 0u);
+    pkt.uiBlackhole = 0;
     EXPECT_EQ(RSVP_NmSendSockPkt(&pkt, nullptr, local), RSVP_ERR);
     EXPECT_EQ(local->intake.p2pCount.resvSendFail, 1u);
     EXPECT_EQ(a.sockets.Count().sent, 0u);
