@@ -2,7 +2,6 @@
 
 #include "basic/hello/rsvp_bas_gr.h"
 #include "basic/interface/rsvp_bas_data_if.h"
-#include "basic/maintain/rsvp_bas_maintain_errpkt.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_nbr.h"
