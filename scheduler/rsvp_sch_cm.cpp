@@ -23,14 +23,11 @@
 
 static constexpr RSVP_SOURCE_S kSource{1097, "rsvp_sch_cm"};
 
-// Ends what this instance has with the peer: as if the supervisor had reported it gone, then the channel, which is
-// bound to the identifier.
+// Ends what this instance has with the peer, and the channel, which is bound to the identifier.
 static void LeavePeer(const RSVP_PEER_KIND_S *kind, RSVP_LOCAL_DATA_S *local)
 {
+    RSVP_LosePeer(kind, local);
     RSVP_PEER_S &peer = local->peers.*kind->peer;
-    const HAF_PARTNER_S gone = {.id = peer.pid, .status = RSVP_PEER_UNAVAILABLE};
-    if (peer.status == RSVP_PEER_AVAILABLE)
-        kind->procStatus(&gone, local);
     if (peer.inst)
         APPMMGR_DestroyInstance(&peer.inst, local);
 }

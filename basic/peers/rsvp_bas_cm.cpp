@@ -42,6 +42,14 @@ const RSVP_PEER_KIND_S *RSVP_FindPeerKind(uint32_t compType)
     return nullptr;
 }
 
+void RSVP_LosePeer(const RSVP_PEER_KIND_S *kind, RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_PEER_S &peer = local->peers.*kind->peer;
+    const HAF_PARTNER_S gone = {.id = peer.pid, .status = RSVP_PEER_UNAVAILABLE};
+    if (peer.status == RSVP_PEER_AVAILABLE)
+        kind->procStatus(&gone, local);
+}
+
 uint32_t RSVP_CreatMmgrLib(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))

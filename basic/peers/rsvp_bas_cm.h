@@ -28,6 +28,8 @@ struct RSVP_PEER_KIND_S {
     uint32_t (*procStatus)(const HAF_PARTNER_S *partner, RSVP_LOCAL_DATA_S *local);
 };
 const RSVP_PEER_KIND_S *RSVP_FindPeerKind(uint32_t compType); // null for other components
+// As if the supervisor had reported it gone.
+void RSVP_LosePeer(const RSVP_PEER_KIND_S *kind, RSVP_LOCAL_DATA_S *local);
 
 uint32_t RSVP_CreatMmgrLib(RSVP_LOCAL_DATA_S *local);
 

@@ -121,22 +121,11 @@ void RSVP_HA_DeinitStatInfo(RSVP_LOCAL_DATA_S *local)
 // As if the supervisor had reported every peer gone: what is subscribed anew later begins with a change to available.
 static void LosePeers(RSVP_LOCAL_DATA_S *local)
 {
-    static constexpr struct {
-        RSVP_PEER_S RSVP_LOCAL_PEERS_S::*peer;
-        uint32_t (*procStatus)(const HAF_PARTNER_S *partner, RSVP_LOCAL_DATA_S *local);
-    } kPeers[] = {
-        {&RSVP_LOCAL_PEERS_S::tem, RSVP_HA_ProcTemStatus},   {&RSVP_LOCAL_PEERS_S::lsc, RSVP_HA_ProcLscStatus},
-        {&RSVP_LOCAL_PEERS_S::gfd, RSVP_HA_ProcGfdStatus},   {&RSVP_LOCAL_PEERS_S::ifm, RSVP_HA_ProcIfmStatus},
-        {&RSVP_LOCAL_PEERS_S::cspf, RSVP_HA_ProcCspfStatus}, {&RSVP_LOCAL_PEERS_S::rm, RSVP_HA_ProcRM4Status},
-        {&RSVP_LOCAL_PEERS_S::dix, RSVP_HA_ProcDixStatus},
-    };
-    for (const auto &row : kPeers) {
-        const RSVP_PEER_S &peer = local->peers.*row.peer;
-        const HAF_PARTNER_S gone = {.id = peer.pid, .status = RSVP_PEER_UNAVAILABLE};
-        if (peer.status == RSVP_PEER_AVAILABLE)
-            row.procStatus(&gone, local);
-    }
+    for (uint32_t type : {RSVP_COMP_TEM, RSVP_COMP_LSC, RSVP_COMP_GFD, RSVP_COMP_IFM, RSVP_COMP_CSPF, RSVP_COMP_RM})
+        RSVP_LosePeer(RSVP_FindPeerKind(type), local);
     const HAF_PARTNER_S gone = {.status = RSVP_PEER_UNAVAILABLE};
+    if (local->peers.dix.status == RSVP_PEER_AVAILABLE)
+        RSVP_HA_ProcDixStatus(&gone, local);
     if (local->bfd.uiBfdPeerStatus == RSVP_PEER_AVAILABLE)
         RSVP_HA_ProcBfdStatus(&gone, local);
     if (local->socket.sockSvcStatus == RSVP_PEER_AVAILABLE)
@@ -169,6 +158,7 @@ void RSVP_HA_Deinit(RSVP_LOCAL_DATA_S *local)
         return;
     LosePeers(local);
     ResetBackup(local);
+    local->frame.IsCpuOverload = 0; // only the master hears when it ends
     for (RSVP_DI_RSVP_CB_S &instance : local->peers.rsvpList) {
         RSVP_HA_RunRsvpDiComponentFsm(RSVP_CMPT_EV_UNAVAILABLE, &instance, local);
         RSVP_ResetInstanceState(&instance, local);

@@ -263,4 +263,8 @@ TEST_F(Role, CpuOverloadIsKeptByTheMasterAlone)
     EXPECT_EQ(notice(1, 1), "10");
     EXPECT_EQ(notice(2, 2), "10");
     EXPECT_EQ(notice(1, 2), "00");
+    EXPECT_EQ(notice(1, 1), "10");
+    router.supervisor.SwitchOver(first.Pid());
+    Finish();
+    EXPECT_EQ(first.Local()->frame.IsCpuOverload, 0u) << "it would not hear of the end";
 }
