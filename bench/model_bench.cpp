@@ -14,8 +14,11 @@
 #include "basic/model/rsvp_bas_data_del.h"
 #include "basic/model/rsvp_bas_data_lsp.h"
 #include "basic/model/rsvp_bas_data_psb.h"
+#include "basic/model/rsvp_bas_data_teardown.h"
 #include "include/rsvp_local.h"
+#include "include/rsvp_mem.h"
 #include "include/rsvp_type_cache.h"
+#include "include/rsvp_type_frr.h"
 #include "include/rsvp_type_lsp.h"
 #include "include/rsvp_type_psb.h"
 #include "include/rsvp_type_session.h"
@@ -115,6 +118,45 @@ class Instance
         RSVP_DeletePsb(&psb, local);
     }
 
+    // A tree of up and bound sub-LSPs that all leave by one out-branch.
+    RSVP_LSP_NODE_S *AddTree(uint32_t leaves)
+    {
+        const RSVP_SESSION_KEY_S sessionKey{.cType = RSVP_SESSION_P2MP, .destination = kEgress, .tunnelId = 1};
+        RSVP_SESSIONENTRY_S *session = nullptr;
+        RSVP_GetOrCreateSessionEntry(&sessionKey, &session, local);
+        RSVP_LSP_NODE_S *lsp = nullptr;
+        RSVP_CreateLspNode(&lsp, local);
+        RSVP_AddLspNodeToSession(session, lsp, local);
+        const RSVP_IN_BRANCH_KEY_S inKey{1, 0x0A010101};
+        RSVP_IN_BRANCH_S *inBranch = nullptr;
+        RSVP_CreateInBranch(&inBranch, &inKey, local);
+        RSVP_AddInBranchToLspNode(lsp, inBranch, local);
+        const RSVP_OUT_BRANCH_KEY_S outKey{1, 0x0A010103, 17};
+        RSVP_OUT_BRANCH_S *outBranch = nullptr;
+        RSVP_CreateOutBranch(&outBranch, &outKey, local);
+        RSVP_AddOutBranchToLspNode(lsp, outBranch, local);
+        outBranch->BindingId = 1;
+        outBranch->ucFrrState = RSVP_OUTBRANCH_FRR_BINDED;
+        for (uint32_t leaf = 1; leaf <= leaves; leaf++) {
+            RSVP_PSB_S *psb = nullptr;
+            RSVP_CreatePsb(&psb, local);
+            psb->leafKey = {
+                .cType = RSVP_SESSION_P2MP, .tunnelId = 1, .destination = kEgress, .subLsp = {0, 1, 0, leaf}};
+            RSVP_AddPsbToLspNode(lsp, psb, local);
+            RSVP_CountPsb(psb, local);
+            RSVP_AddPsbToInBranch(inBranch, psb, local);
+            RSVP_AddPsbToOutBranch(outBranch, psb, local);
+            psb->PsbReserveState = RSVP_PSB_LABEL | RSVP_PSB_BANDWIDTH;
+            RSVP_AddPsbInLeaf(lsp, psb, local);
+            RSVP_CountUpPsb(psb, local);
+            psb->frrInfo = RSVP_New<RSVP_FRR_INFO_S>(RSVP_MEM_FRR, local);
+            psb->frrInfo->psb = psb;
+            psb->frrInfo->bindingId = outBranch->BindingId;
+            psb->frrInfo->bypassKey.destination = kEgress;
+        }
+        return lsp;
+    }
+
     Loop loop;
     std::optional<Router> router;
     std::optional<KeychainStore> keychains;
@@ -160,3 +202,18 @@ static void ModelCreateAndDelete(benchmark::State &state)
     state.SetItemsProcessed(state.iterations() * kOps);
 }
 BENCHMARK(ModelCreateAndDelete)->Arg(1000)->Arg(100000);
+
+// A tree goes in one piece: the time for each leaf must not grow with their number.
+static void ModelTearTree(benchmark::State &state)
+{
+    const auto leaves = static_cast<uint32_t>(state.range(0));
+    Instance instance(0);
+    for (auto _ : state) {
+        state.PauseTiming();
+        RSVP_LSP_NODE_S *lsp = instance.AddTree(leaves);
+        state.ResumeTiming();
+        RSVP_ClearLspNode(&lsp, instance.local);
+    }
+    state.SetItemsProcessed(state.iterations() * leaves);
+}
+BENCHMARK(ModelTearTree)->Arg(1000)->Arg(16000);

@@ -24,11 +24,12 @@ void RSVP_GetOtherPsbInSameOutBranch(const RSVP_PSB_S *psb, RSVP_PSB_S **other, 
 
 // Looks among the other blocks of the out-branch that pass the test: 'same' is the first one with the identifier of the
 // branch, 'other' the first one with another before it.
-template <auto IsWanted> static void FindByBindingId(const RSVP_PSB_S *psb, RSVP_PSB_S **same, RSVP_PSB_S **other)
+template <auto IsWanted>
+static void FindByBindingId(const RSVP_PSB_S *psb, RSVP_PSB_S **same, RSVP_PSB_S **other, RSVP_LOCAL_DATA_S *local)
 {
     bool hasOther = false;
     for (RSVP_PSB_S &candidate : psb->outBranch->psbList) {
-        if (&candidate == psb || !candidate.frrInfo || !IsWanted(candidate))
+        if (&candidate == psb || !candidate.frrInfo || !IsWanted(candidate, local))
             continue;
         if (candidate.frrInfo->bindingId == psb->outBranch->BindingId) {
             *same = &candidate;
@@ -40,7 +41,7 @@ template <auto IsWanted> static void FindByBindingId(const RSVP_PSB_S *psb, RSVP
     }
 }
 
-static bool IsInUse(const RSVP_PSB_S &psb)
+static bool IsInUse(const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *)
 {
     return (psb.FastRerouteInUseFlag & RSVP_FRR_PLR_IN_USE) != 0;
 }
@@ -50,12 +51,18 @@ void RSVP_GetOtherInUsePsb(const RSVP_PSB_S *psb, RSVP_PSB_S **same, RSVP_PSB_S 
     if (RSVP_AnyNull({psb, same, other, local}) || RSVP_AnyNull({psb->outBranch}))
         return;
     RSVP_TRACE(RSVP_DBG_FRR, "Get other PLR IN USE psb");
-    FindByBindingId<IsInUse>(psb, same, other);
+    FindByBindingId<IsInUse>(psb, same, other, local);
 }
 
-static bool IsBound(const RSVP_PSB_S &psb)
+static bool IsBound(const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *local)
 {
-    return psb.frrInfo->bypassKey.destination != 0 && psb.frrInfo->bindingId != 0;
+    const RSVP_FRR_INFO_S *frr = psb.frrInfo;
+    if (frr->bypassKey.destination == 0)
+        return false;
+    if (frr->bindingId == 0)
+        RSVP_TRACE(RSVP_DBG_FRR, "Error! ProtectType is 0x%x, frr bing id is 0!(dest:0x%x, subgroup:0x%x)",
+                   frr->protectType, psb.leafKey.subLsp.leafDest, psb.leafKey.subLsp.subGroupId);
+    return frr->bindingId != 0;
 }
 
 static uint32_t BindingIdOf(const RSVP_PSB_S *psb)
@@ -71,13 +78,7 @@ void RSVP_GetBindedPsb(const RSVP_PSB_S *psb, RSVP_PSB_S **same, RSVP_PSB_S **ot
         RSVP_TRACE(RSVP_DBG_FRR, "OutBranch bing id is 0, no need to get binded Psb.");
         return;
     }
-    for (const RSVP_PSB_S &odd : psb->outBranch->psbList) {
-        const RSVP_FRR_INFO_S *frr = odd.frrInfo;
-        if (&odd != psb && frr && frr->bypassKey.destination != 0 && frr->bindingId == 0)
-            RSVP_TRACE(RSVP_DBG_FRR, "Error! ProtectType is 0x%x, frr bing id is 0!(dest:0x%x, subgroup:0x%x)",
-                       frr->protectType, odd.leafKey.subLsp.leafDest, odd.leafKey.subLsp.subGroupId);
-    }
-    FindByBindingId<IsBound>(psb, same, other);
+    FindByBindingId<IsBound>(psb, same, other, local);
     RSVP_TRACE(RSVP_DBG_FRR,
                "Get binded psb, bind id is 0x%x, outbranch bind id is 0x%x, same bind id is 0x%x, other binded bind id "
                "is 0x%x.",

@@ -75,7 +75,8 @@ static void LeaveOutBranch(RSVP_OUT_BRANCH_S *outBranch, RSVP_PSB_S *psb, uint32
                            RSVP_LOCAL_DATA_S *local)
 {
     RSVP_RemovePsbFromOutBranch(outBranch, psb, isBindIdReleased, local);
-    RSVP_UpdateOutBranchSoftPreemptState(outBranch, local);
+    if (outBranch->isSoftPreempted) // otherwise none of its blocks is
+        RSVP_UpdateOutBranchSoftPreemptState(outBranch, local);
     if (RSVP_ListSize(outBranch->psbList) != 0)
         return;
     outBranch->state = RSVP_BRANCH_FREE;
