@@ -1,5 +1,6 @@
 #!/usr/bin/env bash
-# Plays a small network of routers and leaves what crossed its links in out/run.pcap. Works from a bare clone.
+# Starts two routers that send each other every kind of message, and leaves the packets in out/run.pcap. Works from a
+# bare clone.
 set -euo pipefail
 cd "$(dirname "$0")"
 

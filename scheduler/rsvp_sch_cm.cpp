@@ -311,15 +311,6 @@ void RSVP_ProcPidByIfNotifyMsgWithoutIfIndex(const RSVP_DEPLOY_REC_S *record, ui
         RSVP_StartSocketRegisterTimer(local);
 }
 
-static void OpenSockets(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
-{
-    bool isBound = ifEntry->ownerPid == local->RsvpPid && ifEntry->IfIndex != RSVP_DEFAULT_IF &&
-                   ifEntry->rsvpEnable != 0 && ifEntry->ucIfPhyType != RSVP_IF_TE_LINK;
-    if (isBound && local->socket.globalSocket.sockState == RSVP_MSOCK_READY)
-        RSVP_RunBindSocketFsm(ifEntry, RSVP_BINDSOCK_EV_BIND, local);
-    RSVP_CreateSocketInIfEntry(ifEntry, local);
-}
-
 void RSVP_ProcPidByIfNotifyMsgWithIfIndex(const RSVP_DEPLOY_REC_S *record, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({record, local}))
@@ -332,8 +323,10 @@ void RSVP_ProcPidByIfNotifyMsgWithIfIndex(const RSVP_DEPLOY_REC_S *record, RSVP_
     }
     ifEntry->smoothVer = local->peers.CfgSmoothVer;
     ifEntry->ownerPid = record->pid;
-    if (local->RsvpWorkMode == RSVP_ROLE_MASTER)
-        OpenSockets(ifEntry, local);
+    if (local->RsvpWorkMode == RSVP_ROLE_MASTER) {
+        RSVP_BindIfToSocket(ifEntry, local);
+        RSVP_CreateSocketInIfEntry(ifEntry, local);
+    }
     if (ifEntry->rsvpEnable != 0)
         RSVP_IfFsm(RSVP_IF_EV_ENABLE, ifEntry, local);
 }

@@ -480,19 +480,23 @@ uint32_t RSVP_RunBindSocketFsm(RSVP_IFENTRY_S *ifEntry, uint32_t event, RSVP_LOC
     return RSVP_OK;
 }
 
+void RSVP_BindIfToSocket(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({ifEntry, local}))
+        return;
+    bool isToBind = ifEntry->ownerPid == local->RsvpPid && ifEntry->IfIndex != RSVP_DEFAULT_IF &&
+                    ifEntry->rsvpEnable != 0 && ifEntry->ucIfPhyType != RSVP_IF_TE_LINK;
+    if (isToBind && RSVP_IsSocketUsable(&local->socket.globalSocket, local))
+        RSVP_RunBindSocketFsm(ifEntry, RSVP_BINDSOCK_EV_BIND, local);
+}
+
 void RSVP_BindAllIfToSocket(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return;
     RSVP_TRACE(RSVP_DBG_SOCKET, "Bind all if to global socket.");
-    if (!RSVP_IsSocketUsable(&local->socket.globalSocket, local))
-        return;
-    for (RSVP_IFENTRY_S &ifEntry : local->interface.ifTree) {
-        bool isToBind = ifEntry.ownerPid == local->RsvpPid && ifEntry.IfIndex != RSVP_DEFAULT_IF &&
-                        ifEntry.rsvpEnable != 0 && ifEntry.ucIfPhyType != RSVP_IF_TE_LINK;
-        if (isToBind)
-            RSVP_RunBindSocketFsm(&ifEntry, RSVP_BINDSOCK_EV_BIND, local);
-    }
+    for (RSVP_IFENTRY_S &ifEntry : local->interface.ifTree)
+        RSVP_BindIfToSocket(&ifEntry, local);
 }
 
 // Addresses of interfaces

@@ -115,7 +115,8 @@ uint32_t RSVP_ProcGlobalCfgExt(const uint8_t *bytes, uint32_t isRestore, RSVP_LO
     local->config.isRsvpEnabled = 1;
     if (local->RsvpWorkMode == RSVP_ROLE_MASTER)
         BeginWork(isRestore, local);
-    RSVP_CfgGlobalRefreshInterval(RSVP_SecToMs(record.refreshInterval), isRestore, local);
+    if (record.refreshInterval != 0) // 0 would refresh without a pause
+        RSVP_CfgGlobalRefreshInterval(RSVP_SecToMs(record.refreshInterval), isRestore, local);
     StoreSettings(record, local);
 
     RSVP_CfgGlobalHello(record.hello, record.helloLostCount, record.helloInterval & 0xFF, local);

@@ -36,17 +36,6 @@ uint32_t RSVP_EffectiveMtu(const RSVP_IFENTRY_S *ifEntry, const RSVP_LOCAL_DATA_
 
 // RSVP
 
-static void OpenOnMaster(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
-{
-    bool isBound = ifEntry->ownerPid == local->RsvpPid && ifEntry->IfIndex != RSVP_DEFAULT_IF &&
-                   ifEntry->ucIfPhyType != RSVP_IF_TE_LINK;
-    if (isBound && local->socket.globalSocket.sockState == RSVP_MSOCK_READY)
-        RSVP_RunBindSocketFsm(ifEntry, RSVP_BINDSOCK_EV_BIND, local);
-    RSVP_CreateSocketInIfEntry(ifEntry, local);
-    RSVP_IfFsm(RSVP_IF_EV_ENABLE, ifEntry, local);
-    RSVP_CreateAllDeoutrLspJob(local);
-}
-
 uint32_t RSVP_EnableRsvpProtocol(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
@@ -62,8 +51,12 @@ uint32_t RSVP_EnableRsvpProtocol(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
     uint32_t ownerPid = RSVP_HA_CMFGetRsvpPidByIf(ifIndex, local);
     if (ownerPid != RSVP_NO_PID)
         ifEntry->ownerPid = ownerPid;
-    if (IsMaster(local))
-        OpenOnMaster(ifEntry, local);
+    if (!IsMaster(local))
+        return ret;
+    RSVP_BindIfToSocket(ifEntry, local);
+    RSVP_CreateSocketInIfEntry(ifEntry, local);
+    RSVP_IfFsm(RSVP_IF_EV_ENABLE, ifEntry, local);
+    RSVP_CreateAllDeoutrLspJob(local);
     return ret;
 }
 

@@ -59,13 +59,15 @@ class LabMessages : public testing::Test
         }
         lab->RunFor(15s); // a refused socket is asked for again after 10 s
     }
-    void SwitchOver() // to the standby of A
+    void SwitchOver() // to the other copy of A
     {
         LabRouter &a = (*lab)["A"];
+        const Component &before = a.Master();
         a.sim.supervisor.SwitchOver(a.first.Pid());
         lab->Settle();
         lab->RunFor(15s);
-        EXPECT_EQ(&a.Master(), a.standby);
+        EXPECT_NE(&a.Master(), &before);
+        StartPrinting(a); // a slave does not
     }
     // Every message, with what the receiver printed of it.
     void ExchangeAll()
@@ -241,5 +243,21 @@ TEST_F(LabMessages, GoOnFromTheStandbyThatHasTakenTheSocketsOver)
     lab->RunFor(1s);
     SwitchOver();
     EXPECT_EQ(a.sim.sockets.SocketOf(a.first.Pid(), 0), socket);
+    ExchangeAll();
+
+    SwitchOver(); // and back
+    EXPECT_EQ(a.sim.sockets.SocketOf(a.first.Pid(), 0), socket);
+    ExchangeAll();
+}
+
+TEST_F(LabMessages, GoOnFromTheStandbyWhenTheMasterIsLost)
+{
+    Start(true);
+    LabRouter &a = (*lab)["A"];
+    EXPECT_EQ(SendMessage(*lab, Message(RSVP_MSG_PATH)), 0u);
+    a.sim.supervisor.FailMaster(a.first.Pid());
+    lab->Settle();
+    lab->RunFor(15s);
+    EXPECT_EQ(&a.Master(), a.standby);
     ExchangeAll();
 }

@@ -73,13 +73,14 @@ TEST_F(GlobalConfig, RefreshIntervalGrowsInStepsAndShrinksAtOnce)
         {"longer", 60, false, 30000, true},
         {"shorter", 20, false, 20000, false},
         {"longer, restored", 90, true, 90000, false},
+        {"none, which changes nothing", 0, false, 90000, false},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         StoreBe16(&record[44], row.seconds);
         auto apply = row.isRestore ? RSVP_ProcGlobalConfigFromRestore : RSVP_ProcGlobalConfigFromCmd;
         EXPECT_EQ(apply(record.data(), CMF_OP_SET, local), 0u);
-        EXPECT_EQ(local->intake.refreshInterval, row.seconds * 1000u);
+        EXPECT_EQ(local->intake.refreshInterval, row.seconds != 0 ? row.seconds * 1000u : 90000u);
         EXPECT_EQ(local->intake.CurrRefrIntv, row.current);
         EXPECT_EQ(local->intake.globalRefreshTimer != 0, row.hasTimer);
     }
