@@ -62,7 +62,7 @@ void Play(const char *capturePath)
         StartPrinting(lab[name]);
     }
     lab.RunFor(1s);
-    std::printf("Their supervisors have told them to work, and they have opened their sockets:\n");
+    std::printf("Told to work, they have read their stored configuration and opened their sockets:\n");
     for (const char *name : {"A", "B"})
         PrintSockets(lab[name]);
 
