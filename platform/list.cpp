@@ -22,21 +22,6 @@ void DLL_Delete(DLL *list, DLL_NODE *node)
     list->count--;
 }
 
-DLL_NODE *DLL_First(const DLL *list)
-{
-    return list->count ? list->ring.next : nullptr;
-}
-
-DLL_NODE *DLL_Last(const DLL *list)
-{
-    return list->count ? list->ring.prev : nullptr;
-}
-
-DLL_NODE *DLL_Next(const DLL *list, const DLL_NODE *node)
-{
-    return node->next != &list->ring ? node->next : nullptr;
-}
-
 // The last node points to itself, so that a node in a list is never zero.
 
 void SLL_Insert_In_Middle(SLL *list, SLL_NODE *after, SLL_NODE *node)

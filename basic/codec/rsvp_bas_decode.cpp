@@ -62,8 +62,9 @@ static uint32_t DecodeServices(RSVP_READER_S io, RSVP_OBJ_HEAD_S head, RSVP_FLOW
 {
     if (head.length == sizeof(head))
         return RSVP_ERR;
-    const RSVP_TOKEN_BUCKET_S &bucket = flowSpec->bucket;
-    RSVP_WireTokenBucket(io, flowSpec->bucket);
+    RSVP_TOKEN_BUCKET_S bucket{};
+    RSVP_WireTokenBucket(io, bucket);
+    flowSpec->bucket = bucket;
     if (!io.ok)
         return RSVP_FAIL("encounter invalid object length.");
     uint32_t version = bucket.message.service >> 4;

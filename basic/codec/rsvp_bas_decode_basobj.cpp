@@ -90,12 +90,14 @@ uint32_t RSVP_DecodeSenderTSpecObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RS
         return RSVP_OK;
     }
     RSVP_READER_S io = RSVP_ObjectReader(body, head);
-    RSVP_WireTokenBucket(io, tspec->bucket);
+    RSVP_TOKEN_BUCKET_S bucket{};
+    RSVP_WireTokenBucket(io, bucket);
+    tspec->bucket = bucket;
     if (!io.ok) {
         (void)RSVP_FAIL("encounter invalid object length.");
         return RSVP_REFUSE(kUnreadable, kBadText, RSVP_ERR);
     }
-    if (!IsSenderBucket(tspec->bucket))
+    if (!IsSenderBucket(bucket))
         return RSVP_REFUSE(kBadTspec, kBadText, RSVP_ERR);
     RSVP_MarkPresent(ctx, RSVP_HAS_SENDER_TSPEC);
     return RSVP_OK;

@@ -9,10 +9,9 @@
 
 static constexpr RSVP_SOURCE_S kSource{1205, "rsvp_bas_decode_errmsg"};
 
-#define ROW(object, rule, marks, handler)                                                                              \
-    {                                                                                                                  \
-        RSVP_CLASS_##object, 0, 0, rule, marks, handler                                                                \
-    }
+// clang-format off
+#define ROW(object, rule, marks, handler) {RSVP_CLASS_##object, rule, marks, handler}
+// clang-format on
 
 uint32_t RSVP_DecodeErrSpecObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_ERROR_SPEC_S *error,
                                RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local)

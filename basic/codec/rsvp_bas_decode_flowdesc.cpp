@@ -44,23 +44,17 @@ uint32_t RSVP_GetFilterSpecNode(RSVP_FILTER_SPEC_NODE_S **filter, RSVP_S2L_FLOW_
 }
 
 // The sender to which an object belongs; null, with a log line, when there is none.
-static RSVP_FILTER_SPEC_NODE_S *LastSender(RSVP_LIST_S<RSVP_FLOW_DESC_NODE_S> *flowList,
-                                           const RSVP_FLOWDESC_DEC_STATE_S *state, RSVP_LOCAL_DATA_S *local)
+static RSVP_FILTER_SPEC_NODE_S *LastSender(const RSVP_FLOWDESC_DEC_STATE_S *state, RSVP_LOCAL_DATA_S *local)
 {
-    RSVP_FLOW_DESC_NODE_S *flow = nullptr;
-    if (RSVP_GetLastFlowDecNode(state->msgType, &flow, flowList, local) != RSVP_OK)
-        return nullptr;
-    RSVP_FILTER_SPEC_NODE_S *sender = RSVP_ListLast(flow->filterList);
-    if (!sender)
+    if (!state->sender)
         RSVP_TRACE(RSVP_DBG_ERROR, "Failed to get last FilterSpec Node form list for S2L class!");
-    return sender;
+    return state->sender;
 }
 
 // The leaf to which an object belongs; null when there is no sender. A sender without a leaf is recorded.
-static RSVP_S2L_FLOW_NODE_S *LastLeaf(RSVP_LIST_S<RSVP_FLOW_DESC_NODE_S> *flowList,
-                                      const RSVP_FLOWDESC_DEC_STATE_S *state, RSVP_LOCAL_DATA_S *local)
+static RSVP_S2L_FLOW_NODE_S *LastLeaf(const RSVP_FLOWDESC_DEC_STATE_S *state, RSVP_LOCAL_DATA_S *local)
 {
-    RSVP_FILTER_SPEC_NODE_S *sender = LastSender(flowList, state, local);
+    RSVP_FILTER_SPEC_NODE_S *sender = LastSender(state, local);
     RSVP_S2L_FLOW_NODE_S *leaf = sender ? RSVP_ListLast(sender->s2lList) : nullptr;
     if (sender && !leaf)
         RSVP_RecordRcvPacket(RSVP_ERRPKT_MANDATORY, local);
@@ -96,6 +90,7 @@ uint32_t RSVP_DecodeFlowSpecClass(RSVP_DECODE_CTX_S *ctx, RSVP_LIST_S<RSVP_FLOW_
     if (!flow)
         return RSVP_FAIL("Failed to malloc memory for FlowDesc Node!");
     RSVP_ListPushBack(*flowList, flow);
+    state->sender = nullptr;
     uint32_t result = RSVP_DecodeFlowSpecObj(body, head, &flow->flowSpec, ctx, local);
     if (result == RSVP_OK) {
         state->flowSpecCount++;
@@ -117,6 +112,7 @@ uint32_t RSVP_DecodeFilterSpecClass(RSVP_DECODE_CTX_S *ctx, RSVP_LIST_S<RSVP_FLO
         RSVP_GetFilterSpecNode(&sender, &leaf, local) != RSVP_OK)
         return RSVP_ERR;
     RSVP_ListPushBack(flow->filterList, sender);
+    state->sender = sender;
     if (state->session->cType == RSVP_SESSION_P2P)
         leaf->destination = state->session->destination;
     state->filterCount++;
@@ -133,7 +129,7 @@ uint32_t RSVP_DecodeLabelClass(RSVP_DECODE_CTX_S *ctx, RSVP_LIST_S<RSVP_FLOW_DES
 {
     if (RSVP_AnyNull({ctx, flowList, body, state, local}))
         return RSVP_ERR;
-    RSVP_FILTER_SPEC_NODE_S *sender = LastSender(flowList, state, local);
+    RSVP_FILTER_SPEC_NODE_S *sender = LastSender(state, local);
     if (!sender)
         return RSVP_ERR;
     state->labelCount++;
@@ -147,7 +143,7 @@ uint32_t RSVP_DecodeLspAttributesClass(RSVP_DECODE_CTX_S *ctx, RSVP_LIST_S<RSVP_
 {
     if (RSVP_AnyNull({ctx, flowList, body, state, local}))
         return RSVP_ERR;
-    RSVP_FILTER_SPEC_NODE_S *sender = LastSender(flowList, state, local);
+    RSVP_FILTER_SPEC_NODE_S *sender = LastSender(state, local);
     if (!sender)
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_EVENT, "Decode lsp attributes.");
@@ -164,7 +160,7 @@ uint32_t RSVP_DecodeRRClass(RSVP_DECODE_CTX_S *ctx, RSVP_LIST_S<RSVP_FLOW_DESC_N
 {
     if (RSVP_AnyNull({ctx, flowList, body, state, local}))
         return RSVP_ERR;
-    RSVP_S2L_FLOW_NODE_S *leaf = LastLeaf(flowList, state, local);
+    RSVP_S2L_FLOW_NODE_S *leaf = LastLeaf(state, local);
     if (!leaf)
         return RSVP_FAIL("Failed to get last S2L FlowDesc Node form list for RRO class!");
     return leaf->rro ? RSVP_OK : RSVP_DecodeRecordRouteObj(body, head, &leaf->rro, ctx, local);
@@ -177,14 +173,14 @@ uint32_t RSVP_DecodeP2mpS2lSubLspClass(RSVP_DECODE_CTX_S *ctx, RSVP_LIST_S<RSVP_
 {
     if (RSVP_AnyNull({ctx, flowList, body, state, state ? state->session : nullptr, local}))
         return RSVP_ERR;
-    RSVP_S2L_FLOW_NODE_S *leaf = LastLeaf(flowList, state, local);
+    RSVP_S2L_FLOW_NODE_S *leaf = LastLeaf(state, local);
     if (!leaf)
         return RSVP_ERR;
     if (state->session->cType == RSVP_SESSION_P2MP && leaf->destination != 0) {
         leaf = RSVP_New<RSVP_S2L_FLOW_NODE_S>(RSVP_MEM_SIGNAL, local);
         if (!leaf)
             return RSVP_FAIL("Failed to malloc memory for S2L FlowNode Node!");
-        RSVP_ListPushBack(LastSender(flowList, state, local)->s2lList, leaf);
+        RSVP_ListPushBack(state->sender->s2lList, leaf);
     }
     return RSVP_P2MP_DecSubLspObj(body, head, &leaf->destination, ctx, local);
 }
@@ -196,8 +192,8 @@ uint32_t RSVP_DecodeP2mpSrroClass(RSVP_DECODE_CTX_S *ctx, RSVP_LIST_S<RSVP_FLOW_
 {
     if (RSVP_AnyNull({ctx, flowList, body, state, local}))
         return RSVP_ERR;
-    RSVP_S2L_FLOW_NODE_S *leaf = LastLeaf(flowList, state, local);
-    if (!leaf || RSVP_ListSize(LastSender(flowList, state, local)->s2lList) < 2)
+    RSVP_S2L_FLOW_NODE_S *leaf = LastLeaf(state, local);
+    if (!leaf || RSVP_ListSize(state->sender->s2lList) < 2)
         return RSVP_ERR;
     return leaf->rro ? RSVP_OK : RSVP_P2MP_DecSrroObj(body, head, &leaf->rro, ctx, local);
 }
@@ -209,7 +205,7 @@ uint32_t RSVP_DecodeGmplsAdminStatusClass(RSVP_DECODE_CTX_S *ctx, RSVP_LIST_S<RS
     if (RSVP_AnyNull({ctx, flowList, body, state, state ? state->session : nullptr, local}) ||
         state->session->cType != RSVP_SESSION_P2MP)
         return RSVP_ERR;
-    RSVP_S2L_FLOW_NODE_S *leaf = LastLeaf(flowList, state, local);
+    RSVP_S2L_FLOW_NODE_S *leaf = LastLeaf(state, local);
     if (!leaf)
         return RSVP_ERR;
     bool isOfMessage = RSVP_IsPresent(ctx, RSVP_HAS_ADMIN_STATUS);
@@ -243,7 +239,7 @@ uint32_t RSVP_DecodeFlowSpecUnkonwnClass(RSVP_DECODE_CTX_S *ctx, RSVP_LIST_S<RSV
 }
 
 // clang-format off
-#define ROW(object, handler) {RSVP_CLASS_##object, 0, 0, RSVP_EACH, 0, handler}
+#define ROW(object, handler) {RSVP_CLASS_##object, RSVP_EACH, 0, handler}
 static constexpr RSVP_OBJ_ROW_S<RSVP_FLOWDESC_HANDLER> kFlowRows[] = {
     ROW(NULL,           RSVP_DecodeNullClass),
     ROW(FLOWSPEC,       RSVP_DecodeFlowSpecClass),

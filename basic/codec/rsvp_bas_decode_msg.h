@@ -9,14 +9,14 @@ using RSVP_OBJ_HANDLER = uint32_t(RSVP_OBJECT_S object, Record *record, RSVP_DEC
                                   RSVP_LOCAL_DATA_S *local);
 
 // The handler that decodes an object into a field of the record:
-//   {RSVP_CLASS_HOP, 0, 0, RSVP_EACH, 0, RSVP_INTO(RSVP_DecodeHopObj, resv.hop)},
+//   {RSVP_CLASS_HOP, RSVP_EACH, 0, RSVP_INTO(RSVP_DecodeHopObj, resv.hop)},
 #define RSVP_INTO(decoder, field)                                                                                      \
     [](RSVP_OBJECT_S object, auto *record, RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local) {                         \
         return decoder(object.body, object.head, &record->field, ctx, local);                                          \
     }
 
 template <class Record>
-RSVP_WALK_S RSVP_WalkInto(RSVP_READER_S objects, const RSVP_OBJ_TABLE_S<RSVP_OBJ_HANDLER<Record>> &table,
+RSVP_WALK_S RSVP_WalkInto(const RSVP_READER_S &objects, const RSVP_OBJ_TABLE_S<RSVP_OBJ_HANDLER<Record>> &table,
                           Record *record, RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local)
 {
     return RSVP_WalkObjects(objects, table, ctx, local, [&](RSVP_OBJ_HANDLER<Record> *handler, RSVP_OBJECT_S object) {

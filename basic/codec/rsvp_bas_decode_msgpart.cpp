@@ -314,7 +314,7 @@ static uint32_t PassOther(const uint8_t *body, RSVP_OBJ_HEAD_S head, PASS_S *pas
 }
 
 // clang-format off
-#define ROW(object, handler) {RSVP_CLASS_##object, 0, 0, RSVP_EACH, 0, handler}
+#define ROW(object, handler) {RSVP_CLASS_##object, RSVP_EACH, 0, handler}
 static constexpr RSVP_OBJ_ROW_S<PASS_HANDLER> kPassRows[] = {
     ROW(SESSION,         PassSession),
     ROW(HOP,             PassHop),

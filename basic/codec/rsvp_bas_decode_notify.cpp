@@ -7,10 +7,9 @@
 
 static constexpr RSVP_SOURCE_S kSource{1009, "rsvp_bas_decode"};
 
-#define ROW(object, rule, marks, handler)                                                                              \
-    {                                                                                                                  \
-        RSVP_CLASS_##object, 0, 0, rule, marks, handler                                                                \
-    }
+// clang-format off
+#define ROW(object, rule, marks, handler) {RSVP_CLASS_##object, rule, marks, handler}
+// clang-format on
 #define PASS(object) ROW(object, RSVP_EACH, 0, nullptr)
 
 // The list of one session ends where the next one begins, and at any object that does not describe a session.

@@ -50,7 +50,8 @@ uint32_t RSVP_DecodeSessionAttrObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RS
     if (RSVP_IsPresent(ctx, RSVP_HAS_SESSION_ATTRIBUTE))
         return RSVP_OK; // the first one stays
 
-    RSVP_SESSION_ATTR_S fields{};
+    RSVP_SESSION_ATTR_S &fields = attr->head;
+    fields = {};
     RSVP_READER_S io = RSVP_ObjectReader(body, head);
     if (head.cType == RSVP_ATTRIBUTE_AFFINITY) {
         WIRE_U32(fields.excludeAny);
@@ -71,7 +72,6 @@ uint32_t RSVP_DecodeSessionAttrObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RS
     fields.setupPriority = std::min(fields.setupPriority, kLowestPriority);
     fields.holdingPriority = std::min(fields.holdingPriority, fields.setupPriority);
     fields.nameLength = static_cast<uint8_t>(std::min<size_t>(fields.nameLength, RSVP_Left(io)));
-    attr->head = fields;
     RSVP_WireBytes(io, "name", attr->name, fields.nameLength);
     RSVP_MarkPresent(ctx, RSVP_HAS_SESSION_ATTRIBUTE);
     return RSVP_OK;

@@ -194,7 +194,7 @@ static
 HANDLER(ProcUnknownClass,                RSVP_DecodeUnknownObj,            &msg->unknownList)
 #undef HANDLER
 
-#define ROW(object, rule, handler) {RSVP_CLASS_##object, 0, 0, rule, 0, handler}
+#define ROW(object, rule, handler) {RSVP_CLASS_##object, rule, 0, handler}
 static constexpr RSVP_OBJ_ROW_S<RSVP_PATH_HANDLER> kPathRows[] = {
     ROW(NULL,              RSVP_EACH,       RSVP_ProcNullClass),
     ROW(INTEGRITY,         RSVP_EACH,       RSVP_ProcNullClass), // these three are the neighbour side's

@@ -268,7 +268,7 @@ static uint32_t PartUnexpected(RSVP_OBJECT_S object, RSVP_PATH_PART_S *, RSVP_DE
 }
 
 // clang-format off
-#define ROW(object, marks, handler) {RSVP_CLASS_##object, 0, 0, RSVP_EACH, marks, handler}
+#define ROW(object, marks, handler) {RSVP_CLASS_##object, RSVP_EACH, marks, handler}
 static constexpr RSVP_OBJ_ROW_S<PART_HANDLER> kPartRows[] = {
     ROW(SESSION,         0,                       PartSession),
     ROW(HOP,             0,                       PartHop),

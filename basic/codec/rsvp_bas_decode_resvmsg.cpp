@@ -36,7 +36,7 @@ static uint32_t PassUnexpected(RSVP_OBJECT_S, RESV_DECODE_S *, RSVP_DECODE_CTX_S
 }
 
 // clang-format off
-#define ROW(object, rule, handler) {RSVP_CLASS_##object, 0, 0, rule, 0, handler}
+#define ROW(object, rule, handler) {RSVP_CLASS_##object, rule, 0, handler}
 static constexpr RSVP_OBJ_ROW_S<RSVP_OBJ_HANDLER<RESV_DECODE_S>> kResvRows[] = {
     ROW(SESSION,           RSVP_EACH, RSVP_INTO(RSVP_DecodeSessionObj, msg->resv.session)),
     ROW(HOP,               RSVP_EACH, RSVP_INTO(RSVP_DecodeHopObj, msg->resv.hop)),
@@ -75,7 +75,8 @@ static constexpr RSVP_OBJ_ROW_S<RSVP_OBJ_HANDLER<RESV_DECODE_S>> kResvRows[] = {
 static constexpr auto kResvTable =
     RSVP_BuildObjTable(kResvRows, "resv", RSVP_INTO(RSVP_DecodeUnknownObj, msg->unknownList));
 
-static uint32_t DecodeResv(RSVP_READER_S objects, RESV_DECODE_S *resv, RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local)
+static uint32_t DecodeResv(const RSVP_READER_S &objects, RESV_DECODE_S *resv, RSVP_DECODE_CTX_S *ctx,
+                           RSVP_LOCAL_DATA_S *local)
 {
     RSVP_COMM_MSG_S *msg = resv->msg;
     RSVP_WALK_S walk = RSVP_WalkInto(objects, kResvTable, resv, ctx, local);
@@ -121,7 +122,7 @@ uint32_t RSVP_DecodeResvMsg(const uint8_t *packet, uint32_t length, RSVP_COMM_MS
 
 // Of a ResvConf only the keys count. STYLE tells where its flow descriptors begin.
 // clang-format off
-#define ROW(object, rule, marks, handler) {RSVP_CLASS_##object, 0, 0, rule, marks, handler}
+#define ROW(object, rule, marks, handler) {RSVP_CLASS_##object, rule, marks, handler}
 static constexpr RSVP_OBJ_ROW_S<RSVP_OBJ_HANDLER<RSVP_COMM_MSG_S>> kResvConfRows[] = {
     ROW(SESSION,        RSVP_EACH, 0,                       RSVP_INTO(RSVP_DecodeSessionObj, resvConf.session)),
     ROW(MESSAGE_ID,     RSVP_EACH, 0,                       RSVP_INTO(RSVP_DecodeLeadingMsgId, resvConf.messageId)),

@@ -212,7 +212,7 @@ static uint32_t AddLeaf(RSVP_OBJECT_S object, FLOW_WALK_S *flow, RSVP_LOCAL_DATA
 }
 
 // clang-format off
-#define ROW(object, handler) {RSVP_CLASS_##object, 0, 0, RSVP_EACH, 0, handler}
+#define ROW(object, handler) {RSVP_CLASS_##object, RSVP_EACH, 0, handler}
 static constexpr RSVP_OBJ_ROW_S<FLOW_HANDLER> kFfRows[] = {
     ROW(FLOWSPEC,    FfFlowSpec),
     ROW(FILTER_SPEC, FfFilterSpec),
@@ -296,7 +296,7 @@ static uint32_t DecodeDescriptors(RSVP_READER_S rest, RSVP_OBJECT_S flowSpec, si
 }
 
 static constexpr RSVP_OBJ_ROW_S<decltype(RSVP_DecodeResvObj)> kHeadRows[] = {
-    {RSVP_CLASS_STYLE, 0, 0, RSVP_LAST, 0, RSVP_DecodeResvObj}, // flow descriptors follow
+    {RSVP_CLASS_STYLE, RSVP_LAST, 0, RSVP_DecodeResvObj}, // flow descriptors follow
 };
 static constexpr auto kHeadTable = RSVP_BuildObjTable(kHeadRows, "resv", RSVP_DecodeResvObj);
 

@@ -62,8 +62,8 @@ static uint32_t TakeUnknown(RSVP_OBJECT_S object, SREFRESH_DECODE_S *srefresh, R
 }
 
 // clang-format off
-#define ROW(object, marks, handler) {RSVP_CLASS_##object, 0, 0, RSVP_EACH, marks, handler}
-#define PASS(object) {RSVP_CLASS_##object, 0, 0, RSVP_EACH, 0, nullptr}
+#define ROW(object, marks, handler) {RSVP_CLASS_##object, RSVP_EACH, marks, handler}
+#define PASS(object) {RSVP_CLASS_##object, RSVP_EACH, 0, nullptr}
 static constexpr RSVP_OBJ_ROW_S<RSVP_OBJ_HANDLER<SREFRESH_DECODE_S>> kSrefreshRows[] = {
     ROW(INTEGRITY,       0,                       TakeIntegrity),
     ROW(MESSAGE_ID,      0,                       TakeMessageId),

@@ -10,10 +10,9 @@
 
 static constexpr RSVP_SOURCE_S kSource{1206, "rsvp_bas_decode_tear"};
 
-#define ROW(object, rule, marks, handler)                                                                              \
-    {                                                                                                                  \
-        RSVP_CLASS_##object, 0, 0, rule, marks, handler                                                                \
-    }
+// clang-format off
+#define ROW(object, rule, marks, handler) {RSVP_CLASS_##object, rule, marks, handler}
+// clang-format on
 
 static bool HasPathKeys(const RSVP_DECODE_CTX_S &ctx)
 {

@@ -1,16 +1,15 @@
 // What every message decoder stands on: the walk over the objects of a message by a table, and the way in which an
 // object is refused.
 //
-// A table says what one message does with each class of object. Of several rows for one class the first that fits the
-// object counts; an object without a row goes to the table's handler of unknown classes.
+// A table says what one message does with each class of object. A class without a row goes to the table's handler of
+// unknown classes.
 //
 //   using PathHandler = uint32_t(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_COMM_MSG_S *msg, ...);
 //   static constexpr RSVP_OBJ_ROW_S<PathHandler> kPathRows[] = {
-//       // class                C-Type  least  rule             marks               handler
-//       {RSVP_CLASS_SESSION,    0,      0,     RSVP_EACH,       0,                  RSVP_ProcSessionClass},
-//       {RSVP_CLASS_ERO,        0,      0,     RSVP_FIRST_ONLY, 0,                  RSVP_ProcERClass},
-//       {RSVP_CLASS_XRO,        1,      0,     RSVP_FIRST_ONLY, 0,                  RSVP_ProcXROClass},
-//       {RSVP_CLASS_INTEGRITY,  0,      0,     RSVP_EACH,       RSVP_HAS_INTEGRITY, nullptr},
+//       // class                rule             marks               handler
+//       {RSVP_CLASS_SESSION,    RSVP_EACH,       0,                  RSVP_ProcSessionClass},
+//       {RSVP_CLASS_ERO,        RSVP_FIRST_ONLY, 0,                  RSVP_ProcERClass},
+//       {RSVP_CLASS_INTEGRITY,  RSVP_EACH,       RSVP_HAS_INTEGRITY, nullptr},
 //   };
 //   static constexpr auto kPathTable = RSVP_BuildObjTable(kPathRows, "path", RSVP_ProcUnknownClass);
 //
@@ -25,6 +24,7 @@
 #include "include/rsvp_log.h"
 #include "include/rsvp_object.h"
 #include "include/rsvp_result.h"
+#include "include/rsvp_table.h"
 #include "include/rsvp_type_msg.h"
 
 enum RSVP_OBJ_RULE : uint8_t {
@@ -34,44 +34,41 @@ enum RSVP_OBJ_RULE : uint8_t {
 };
 template <class Handler> struct RSVP_OBJ_ROW_S {
     uint8_t classNum;
-    uint8_t cType;        // the row is for this C-Type alone; 0: for any
-    uint16_t leastLength; // the row is for objects of at least this length, head included; 0: for any
     RSVP_OBJ_RULE rule;
     uint32_t marks;   // RSVP_HAS_ of an object whose presence is all that counts; 0: the handler marks what it stores
     Handler *handler; // null: passed over
 };
 template <class Handler> struct RSVP_OBJ_TABLE_S {
     const RSVP_OBJ_ROW_S<Handler> *rows;
-    uint32_t count;
-    const char *msgName;           // for the trace of empty objects
-    Handler *unknown;              // null: unknown classes are passed over
-    bool endsAtFailure;            // else the other objects are still decoded
-    std::array<uint8_t, 256> next; // by class: its first row, or 'count'
+    const char *msgName;             // for the trace of empty objects
+    RSVP_OBJ_ROW_S<Handler> unknown; // of every class without a row
+    bool endsAtFailure;              // else the other objects are still decoded
+    std::array<uint8_t, 256> places; // by class: its row, or RSVP_NO_ROW
 };
+inline constexpr uint8_t RSVP_NO_ROW = 0xFF;
 
 template <class Handler, size_t Rows>
 consteval RSVP_OBJ_TABLE_S<Handler> RSVP_BuildObjTable(const RSVP_OBJ_ROW_S<Handler> (&rows)[Rows], const char *msgName,
                                                        std::type_identity_t<Handler> *unknown,
                                                        bool endsAtFailure = false)
 {
-    static_assert(Rows < 256);
-    RSVP_OBJ_TABLE_S<Handler> table{rows, Rows, msgName, unknown, endsAtFailure, {}};
-    table.next.fill(Rows);
-    for (size_t row = Rows; row-- > 0;)
-        table.next[rows[row].classNum] = static_cast<uint8_t>(row);
+    static_assert(Rows < RSVP_NO_ROW);
+    RSVP_OBJ_TABLE_S<Handler> table{rows, msgName, {0, RSVP_EACH, 0, unknown}, endsAtFailure, {}};
+    table.places.fill(RSVP_NO_ROW);
+    for (uint8_t row = 0; row < Rows; row++) {
+        uint8_t &place = table.places[rows[row].classNum];
+        if (place != RSVP_NO_ROW)
+            RSVP_TwoRowsForOnePlace();
+        place = row;
+    }
     return table;
 }
 
 template <class Handler>
-const RSVP_OBJ_ROW_S<Handler> *RSVP_FindObjRow(const RSVP_OBJ_TABLE_S<Handler> &table, RSVP_OBJ_HEAD_S head)
+const RSVP_OBJ_ROW_S<Handler> &RSVP_FindObjRow(const RSVP_OBJ_TABLE_S<Handler> &table, uint8_t classNum)
 {
-    for (uint32_t at = table.next[head.classNum]; at < table.count; at++) {
-        const RSVP_OBJ_ROW_S<Handler> &row = table.rows[at];
-        if (row.classNum == head.classNum && (row.cType == 0 || row.cType == head.cType) &&
-            head.length >= row.leastLength)
-            return &row;
-    }
-    return nullptr;
+    uint8_t place = table.places[classNum];
+    return place == RSVP_NO_ROW ? table.unknown : table.rows[place];
 }
 
 enum RSVP_WALK_END : uint8_t {
@@ -92,45 +89,37 @@ void RSVP_TraceNullObject(RSVP_OBJ_HEAD_S head, const char *msgName, RSVP_LOCAL_
 
 // Hands every object to 'call' together with the handler of its row.
 template <class Handler, class Call>
-RSVP_WALK_S RSVP_WalkObjects(RSVP_READER_S objects, const RSVP_OBJ_TABLE_S<Handler> &table, RSVP_DECODE_CTX_S *ctx,
-                             RSVP_LOCAL_DATA_S *local, Call call)
+RSVP_WALK_S RSVP_WalkObjects(const RSVP_READER_S &objects, const RSVP_OBJ_TABLE_S<Handler> &table,
+                             RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local, Call call)
 {
-    RSVP_WALK_S walk{RSVP_WALK_DONE, RSVP_OK, {}, objects};
-    std::bitset<256> isSeen;
-    RSVP_OBJECT_S object{}; // not walk.object: this one stays in registers
+    std::bitset<256> isSeen; // only of the rule RSVP_FIRST_ONLY
+    RSVP_READER_S rest = objects;
+    RSVP_OBJECT_S object{};
     RSVP_STEP step = RSVP_STEP_END;
-    while ((step = RSVP_NextObject(walk.rest, object)) == RSVP_STEP_PART) {
+    uint32_t failure = RSVP_OK;
+    while ((step = RSVP_NextObject(rest, object)) == RSVP_STEP_PART) {
         RSVP_OBJ_HEAD_S head = object.head;
-        walk.object = object;
-        if (head.length == sizeof(RSVP_OBJ_HEAD_S)) {
+        if (head.length == sizeof(head)) {
             RSVP_TraceNullObject(head, table.msgName, local);
             continue;
         }
-        const RSVP_OBJ_ROW_S<Handler> *row = RSVP_FindObjRow(table, head);
-        if (row && row->rule == RSVP_FIRST_ONLY && isSeen[head.classNum])
+        const RSVP_OBJ_ROW_S<Handler> &row = RSVP_FindObjRow(table, head.classNum);
+        if (row.rule == RSVP_FIRST_ONLY && isSeen[head.classNum])
             continue;
-        isSeen[head.classNum] = true;
-        if (row && row->marks != 0)
-            RSVP_MarkPresent(ctx, row->marks);
+        if (row.rule == RSVP_FIRST_ONLY)
+            isSeen[head.classNum] = true;
+        if (row.marks != 0)
+            RSVP_MarkPresent(ctx, row.marks);
 
-        Handler *handler = row ? row->handler : table.unknown;
-        uint32_t result = handler ? call(handler, object) : RSVP_OK;
+        uint32_t result = row.handler ? call(row.handler, object) : RSVP_OK;
         if (result != RSVP_OK)
-            walk.result = result;
-        if (result == RSVP_STOP_WALK || (result != RSVP_OK && table.endsAtFailure)) {
-            walk.end = RSVP_WALK_AT_FAILURE;
-            return walk;
-        }
-        if (row && row->rule == RSVP_LAST) {
-            walk.end = RSVP_WALK_AT_LAST;
-            return walk;
-        }
+            failure = result;
+        if (result == RSVP_STOP_WALK || (result != RSVP_OK && table.endsAtFailure))
+            return {RSVP_WALK_AT_FAILURE, failure, object, rest};
+        if (row.rule == RSVP_LAST)
+            return {RSVP_WALK_AT_LAST, failure, object, rest};
     }
-    if (step == RSVP_STEP_BAD) {
-        walk.end = RSVP_WALK_BAD_HEAD;
-        walk.object = object;
-    }
-    return walk;
+    return {step == RSVP_STEP_BAD ? RSVP_WALK_BAD_HEAD : RSVP_WALK_DONE, failure, object, rest};
 }
 
 // INTEGRITY and the message identifiers lead a message and differ in every refresh: what is compared begins behind

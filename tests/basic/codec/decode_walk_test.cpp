@@ -24,13 +24,12 @@ uint32_t Unknown(RSVP_OBJECT_S, std::string *seen)
 
 // clang-format off
 constexpr RSVP_OBJ_ROW_S<Handler> kRows[] = {
-    // class             C-Type least rule             marks                   handler
-    {RSVP_CLASS_SESSION, 0,     0,    RSVP_EACH,       0,                      See},
-    {RSVP_CLASS_ERO,     0,     0,    RSVP_FIRST_ONLY, 0,                      See},
-    {RSVP_CLASS_LABEL,   1,     0,    RSVP_EACH,       0,                      See},
-    {RSVP_CLASS_HOP,     0,     0,    RSVP_EACH,       0,                      Fail},
-    {RSVP_CLASS_LABEL,   2,     12,   RSVP_EACH,       RSVP_HAS_UPSTREAM_LABEL, nullptr},
-    {RSVP_CLASS_STYLE,   0,     0,    RSVP_LAST,       0,                      See},
+    // class             rule             marks           handler
+    {RSVP_CLASS_SESSION, RSVP_EACH,       0,              See},
+    {RSVP_CLASS_ERO,     RSVP_FIRST_ONLY, 0,              See},
+    {RSVP_CLASS_HOP,     RSVP_EACH,       0,              Fail},
+    {RSVP_CLASS_LABEL,   RSVP_EACH,       RSVP_HAS_LABEL, nullptr},
+    {RSVP_CLASS_STYLE,   RSVP_LAST,       0,              See},
 };
 // clang-format on
 constexpr auto kTable = RSVP_BuildObjTable(kRows, "test", Unknown);
@@ -60,17 +59,14 @@ class WalkTest : public CodecTest
     std::vector<uint8_t> bytes;
 };
 
-TEST_F(WalkTest, EachObjectMeetsTheFirstRowThatFits)
+TEST_F(WalkTest, EachObjectMeetsTheRowOfItsClass)
 {
-    RSVP_WALK_S walk = Walk(kTable, {{1, 7}, {16, 1}, {16, 2}, {16, 3}, {20, 1}, {20, 1}, {3, 1}, {99, 1}}, {0, 1, 2});
-    EXPECT_EQ(seen, "1 16 ? ? 20 ! ? ");
+    RSVP_WALK_S walk = Walk(kTable, {{1, 7}, {1, 7}, {20, 1}, {20, 1}, {3, 1}, {16, 1}, {99, 1}}, {0, 1, 2});
+    EXPECT_EQ(seen, "1 1 20 ! ? ");
     EXPECT_EQ(walk.end, RSVP_WALK_DONE);
     EXPECT_EQ(walk.result, 11u); // and the walk went on
     EXPECT_EQ(RSVP_Left(walk.rest), 3u);
-
-    EXPECT_EQ(Walk(kTable, {}, {0, 12, 16, 2, 0, 0, 0, 0, 0, 0, 0, 0}).end, RSVP_WALK_DONE);
-    EXPECT_TRUE(RSVP_IsPresent(&ctx, RSVP_HAS_UPSTREAM_LABEL));
-    EXPECT_EQ(seen, "");
+    EXPECT_TRUE(RSVP_IsPresent(&ctx, RSVP_HAS_LABEL));
 }
 
 TEST_F(WalkTest, EndsWhereTheTableSaysSo)
