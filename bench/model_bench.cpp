@@ -12,6 +12,7 @@
 #include "basic/model/rsvp_bas_data_cache.h"
 #include "basic/model/rsvp_bas_data_count.h"
 #include "basic/model/rsvp_bas_data_del.h"
+#include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_lsp.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_teardown.h"
@@ -68,10 +69,7 @@ class Instance
     void Add(uint32_t i)
     {
         const RSVP_S2L_LEAF_KEY_S key = Key(i);
-        const RSVP_SESSION_KEY_S sessionKey{.cType = key.cType,
-                                            .destination = key.destination,
-                                            .tunnelId = key.tunnelId,
-                                            .tunnelExtId = key.tunnelExtId};
+        const RSVP_SESSION_KEY_S sessionKey = RSVP_SessionOfLeafKey(key);
         RSVP_SESSIONENTRY_S *session = nullptr;
         RSVP_GetOrCreateSessionEntry(&sessionKey, &session, local);
         RSVP_LSP_NODE_S *lsp = nullptr;

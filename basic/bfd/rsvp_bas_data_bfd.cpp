@@ -2,6 +2,7 @@
 
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "include/rsvp_log.h"
+#include "include/rsvp_order.h"
 #include "include/rsvp_result.h"
 #include "include/rsvp_time.h"
 #include "include/rsvp_type_bfd.h"
@@ -78,11 +79,8 @@ int32_t RSVP_Compare_NbrIndexKey(const RSVP_BFD_NBR_INDEX_KEY_S *a, const RSVP_B
 {
     if (RSVP_AnyNull({a, b}))
         return 0;
-    if (a->ifIndex != b->ifIndex)
-        return a->ifIndex < b->ifIndex ? -1 : 1;
-    if (a->localAddr != b->localAddr)
-        return a->localAddr < b->localAddr ? -1 : 1;
-    return a->nbrAddr < b->nbrAddr ? -1 : a->nbrAddr > b->nbrAddr;
+    return RSVP_OrderBy(a, b, &RSVP_BFD_NBR_INDEX_KEY_S::ifIndex, &RSVP_BFD_NBR_INDEX_KEY_S::localAddr,
+                        &RSVP_BFD_NBR_INDEX_KEY_S::nbrAddr);
 }
 
 uint32_t RSVP_BFD_AddNbrIndex(const RSVP_BFD_NBR_INDEX_S *record, RSVP_LOCAL_DATA_S *local)

@@ -12,6 +12,7 @@
 #include "core/bypass/rsvp_cor_frr_timer.h"
 #include "core/interface/rsvp_cor_if.h"
 #include "include/rsvp_log.h"
+#include "include/rsvp_order.h"
 #include "include/rsvp_result.h"
 #include "include/rsvp_time.h"
 #include "include/rsvp_type_if.h"
@@ -29,7 +30,7 @@ int32_t RSVP_Compare_IfJobCb(const RSVP_JOB_CB_S *a, const RSVP_JOB_CB_S *b)
     if (RSVP_AnyNull({a, b}))
         return 0;
     if (a->ifIndex != b->ifIndex)
-        return a->ifIndex < b->ifIndex ? -1 : 1;
+        return RSVP_Order(a->ifIndex, b->ifIndex);
 
     static constexpr struct {
         uint32_t first;

@@ -3,6 +3,7 @@
 #include "core/config/rsvp_cor_cfg.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
+#include "include/rsvp_order.h"
 #include "include/rsvp_time.h"
 #include "include/rsvp_type_maintain.h"
 #include "platform/host.h"
@@ -34,9 +35,7 @@ static const RSVP_HEALTHERR_ROW_S *FindRow(uint32_t kind)
 
 int32_t RSVP_CompareOrluHealthErrorKey(const uint32_t *a, const uint32_t *b)
 {
-    if (RSVP_AnyNull({a, b}))
-        return 0;
-    return *a < *b ? -1 : *a > *b ? 1 : 0;
+    return RSVP_AnyNull({a, b}) ? 0 : RSVP_Order(*a, *b);
 }
 
 // Texts

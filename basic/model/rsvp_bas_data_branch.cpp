@@ -115,8 +115,7 @@ RSVP_OUT_BRANCH_S *RSVP_GetOutBranch(const RSVP_LSP_NODE_S *lsp, const RSVP_OUT_
 
 uint32_t RSVP_DeleteInBranch(RSVP_IN_BRANCH_S **inBranchRef, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({inBranchRef, local}) ||
-        RSVP_AnyNull({*inBranchRef, *inBranchRef ? (*inBranchRef)->lsp : nullptr}))
+    if (RSVP_AnyNull({inBranchRef, local}) || RSVP_AnyNull({*inBranchRef}) || RSVP_AnyNull({(*inBranchRef)->lsp}))
         return RSVP_ERR;
     RSVP_IN_BRANCH_S *inBranch = *inBranchRef;
     RSVP_TRACE(RSVP_DBG_EVENT, "Delete InBranch" IN_BRANCH_FMT ".\r\n", IN_BRANCH_ARGS(&inBranch->key));
@@ -129,8 +128,7 @@ uint32_t RSVP_DeleteInBranch(RSVP_IN_BRANCH_S **inBranchRef, RSVP_LOCAL_DATA_S *
 
 uint32_t RSVP_DeleteOutBranch(RSVP_OUT_BRANCH_S **outBranchRef, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({outBranchRef, local}) ||
-        RSVP_AnyNull({*outBranchRef, *outBranchRef ? (*outBranchRef)->lsp : nullptr}))
+    if (RSVP_AnyNull({outBranchRef, local}) || RSVP_AnyNull({*outBranchRef}) || RSVP_AnyNull({(*outBranchRef)->lsp}))
         return RSVP_ERR;
     RSVP_OUT_BRANCH_S *outBranch = *outBranchRef;
     RSVP_TRACE(RSVP_DBG_EVENT, "Delete OutBranch" OUT_BRANCH_FMT ".\r\n", OUT_BRANCH_ARGS(&outBranch->key));
@@ -257,8 +255,7 @@ RSVP_OUT_SUBGROUP_S *RSVP_GetOutSubGroup(const RSVP_LSP_NODE_S *lsp, const RSVP_
 
 uint32_t RSVP_DeleteInSubGroup(RSVP_IN_SUBGROUP_S **inSubGroupRef, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({inSubGroupRef, local}) ||
-        RSVP_AnyNull({*inSubGroupRef, *inSubGroupRef ? (*inSubGroupRef)->lsp : nullptr}))
+    if (RSVP_AnyNull({inSubGroupRef, local}) || RSVP_AnyNull({*inSubGroupRef}) || RSVP_AnyNull({(*inSubGroupRef)->lsp}))
         return RSVP_ERR;
     RSVP_TreeRemove((*inSubGroupRef)->lsp->inSubGroupTree, *inSubGroupRef);
     RSVP_Free(inSubGroupRef, local);

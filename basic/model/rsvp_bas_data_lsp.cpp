@@ -172,7 +172,7 @@ uint32_t RSVP_AddLspNodeToSession(RSVP_SESSIONENTRY_S *session, RSVP_LSP_NODE_S 
         return RSVP_ERR;
     if (RSVP_TreeInsert(session->lspTree, lsp))
         return ZIB_Assert(__FILE__, __LINE__, "add lspNode,lspid = %u exists", lsp->lspId);
-    session->lspCount++;
+    RSVP_CountUp(session->lspCount);
     lsp->session = session;
     return RSVP_OK;
 }
@@ -204,6 +204,13 @@ RSVP_LSP_NODE_S *RSVP_GetLspNode(RSVP_SESSIONENTRY_S *session, uint16_t lspId, R
         session->guard[0] = 0;
     }
     return RSVP_TreeFind(session->lspTree, lspId);
+}
+
+RSVP_LSP_NODE_S *RSVP_FindLspNode(const RSVP_S2L_LEAF_KEY_S *key, RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_SESSION_KEY_S sessionKey = RSVP_SessionOfLeafKey(*key);
+    RSVP_SESSIONENTRY_S *session = RSVP_GetSessionEntry(&sessionKey, local);
+    return session ? RSVP_GetLspNode(session, key->lspId, local) : nullptr;
 }
 
 static bool IsEmptyLspNode(const RSVP_LSP_NODE_S *lsp)

@@ -22,6 +22,7 @@ void RSVP_InitLspNode(RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_AddLspNodeToSession(RSVP_SESSIONENTRY_S *session, RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_RemoveLspNodeFromSession(RSVP_SESSIONENTRY_S *session, RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local);
 RSVP_LSP_NODE_S *RSVP_GetLspNode(RSVP_SESSIONENTRY_S *session, uint16_t lspId, RSVP_LOCAL_DATA_S *local);
+RSVP_LSP_NODE_S *RSVP_FindLspNode(const RSVP_S2L_LEAF_KEY_S *key, RSVP_LOCAL_DATA_S *local); // of the LSP that it names
 // Deletes the node when it is empty and unreferenced, and its session when nothing else is in it.
 uint32_t RSVP_DeleteLspNode(RSVP_LSP_NODE_S **lspRef, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_IncReferenceToLspNode(RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local);

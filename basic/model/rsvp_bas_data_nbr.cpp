@@ -19,6 +19,7 @@
 #include "core/reliable/rsvp_cor_reliable.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
 #include "include/rsvp_log.h"
+#include "include/rsvp_order.h"
 #include "include/rsvp_time.h"
 #include "include/rsvp_timer_param.h"
 #include "include/rsvp_type_auth.h"
@@ -40,15 +41,9 @@ static constexpr uint32_t kDelayDeleteMs = 5000;
 
 // Keys
 
-static int32_t Order(uint32_t a, uint32_t b)
-{
-    return a < b ? -1 : a > b;
-}
-
 int32_t RSVP_CompareNbr(const RSVP_NBR_KEY_S *a, const RSVP_NBR_KEY_S *b)
 {
-    int32_t order = Order(a->nbrAddr, b->nbrAddr);
-    return order != 0 ? order : Order(a->localAddr, b->localAddr);
+    return RSVP_OrderBy(a, b, &RSVP_NBR_KEY_S::nbrAddr, &RSVP_NBR_KEY_S::localAddr);
 }
 
 int32_t RSVP_Compare_NbrCacheKey(const RSVP_CACHE_S *a, const RSVP_CACHE_S *b)
@@ -67,21 +62,18 @@ int32_t RSVP_Compare_ResvRecvNbrCache(const RSVP_CACHE_S *a, const RSVP_CACHE_S 
 {
     int32_t order = RSVP_Compare_Sessions(&a->sessionKey, &b->sessionKey);
     if (order == 0)
-        order = Order(a->type, b->type);
+        order = RSVP_Order(a->type, b->type);
     return order != 0 ? order : RSVP_ComparePointer(a, b);
 }
 
 int32_t RSVP_Compare_NbrJobCb(const RSVP_JOB_CB_S *a, const RSVP_JOB_CB_S *b)
 {
-    int32_t order = Order(a->kind, b->kind);
-    if (order == 0)
-        order = Order(a->localAddr, b->localAddr);
-    return order != 0 ? order : Order(a->nbrAddr, b->nbrAddr);
+    return RSVP_OrderBy(a, b, &RSVP_JOB_CB_S::kind, &RSVP_JOB_CB_S::localAddr, &RSVP_JOB_CB_S::nbrAddr);
 }
 
 int32_t RSVP_CompareTelinkNbr(const uint32_t *a, const uint32_t *b)
 {
-    return RSVP_AnyNull({a, b}) ? 0 : Order(*a, *b);
+    return RSVP_AnyNull({a, b}) ? 0 : RSVP_Order(*a, *b);
 }
 
 // Creation
@@ -105,7 +97,7 @@ uint32_t RSVP_NbrInit(RSVP_NBR_S *nbr, uint32_t ifIndex, RSVP_LOCAL_DATA_S *loca
     const RSVP_SMOOTH_RUN_S *firstInstance = RSVP_HA_GetDiActiveSmoothInfo(local->Rsvp0Pid, local);
     nbr->diSmoothVer = firstInstance ? firstInstance->version : 0;
     nbr->smoothVer = local->smooth.temActive.version;
-    local->model.NbrCount++;
+    RSVP_CountUp(local->model.NbrCount);
     return RSVP_OK;
 }
 
@@ -132,7 +124,7 @@ uint32_t RSVP_DATA_CreateNbr(const uint32_t *localAddr, const uint32_t *nbrAddr,
 
     if (RSVP_TreeInsert(local->model.nbrTree, nbr)) {
         ZIB_Assert(__FILE__, __LINE__, "neighbour exists");
-        local->model.NbrCount--;
+        RSVP_CountDown(local->model.NbrCount);
         RSVP_Free(&nbr, local);
         return RSVP_ERR;
     }
@@ -423,7 +415,6 @@ uint32_t RSVP_DeleteNbr(RSVP_NBR_S **nbrRef, RSVP_LOCAL_DATA_S *local)
 
     UnlinkFromNbr(nbr);
     RSVP_Free(nbrRef, local);
-    local->model.lastNbr = nullptr;
     return RSVP_OK;
 }
 

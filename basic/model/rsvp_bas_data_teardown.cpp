@@ -338,12 +338,7 @@ RSVP_PSB_S *RSVP_GetPsbFromOutBranchForUpdate(const RSVP_S2L_LEAF_KEY_S *key, co
 {
     if (RSVP_AnyNull({key, outBranchKey, local}))
         return nullptr;
-    const RSVP_SESSION_KEY_S sessionKey{.cType = key->cType,
-                                        .destination = key->destination,
-                                        .tunnelId = key->tunnelId,
-                                        .tunnelExtId = key->tunnelExtId};
-    RSVP_SESSIONENTRY_S *session = RSVP_GetSessionEntry(&sessionKey, local);
-    RSVP_LSP_NODE_S *lsp = session ? RSVP_GetLspNode(session, key->lspId, local) : nullptr;
+    const RSVP_LSP_NODE_S *lsp = RSVP_FindLspNode(key, local);
     RSVP_OUT_BRANCH_S *outBranch = lsp ? RSVP_GetOutBranch(lsp, outBranchKey, local) : nullptr;
     if (!outBranch)
         return nullptr;
