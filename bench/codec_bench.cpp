@@ -1,7 +1,8 @@
-// Encoding and decoding of a typical Path and Resv, against a floor over the same bytes: copy, bounded walk over the
-// object headers, checksum.
+// Encoding and decoding of a typical Path and Resv, against a floor over the same bytes.
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
+#include <chrono>
 #include <cstring>
 #include <vector>
 
@@ -42,6 +43,13 @@ struct Bench {
     }
     ~Bench() { RSVP_FreeCommStruct(&msg, 0, local); }
 
+    std::vector<uint8_t> Packet()
+    {
+        uint16_t length = 0;
+        RSVP_EncodePacket(&msg, &length, local);
+        return {buffer.begin(), buffer.begin() + length};
+    }
+
     RSVP_RRO_INFO_S *NewRro(uint32_t hops)
     {
         auto *rro = RSVP_NewRoute<RSVP_RRO_INFO_S>(RSVP_MEM_SIGNAL, hops, local);
@@ -60,8 +68,8 @@ struct Bench {
         path.senderTspec.cType = RSVP_TSPEC_INTSERV;
         path.senderTspec.bucket = kBucket;
         path.labelRequest = {1, 0, 0, 0, 0, 0x0800};
-        path.sessionAttr.head = {7, {}, 0, 0, 0, 7, 7, 0, 9};
-        std::memcpy(path.sessionAttr.name, "Tunnel1/5", 9);
+        path.sessionAttr.head = {7, {}, 0, 0, 0, 7, 7, 0, 22};
+        std::memcpy(path.sessionAttr.name, "London-Paris-gold-0001", 22);
         path.rro = NewRro(3);
         auto *leaf = RSVP_New<RSVP_S2L_DESC_NODE_S>(RSVP_MEM_SIGNAL, local);
         leaf->ero = RSVP_NewRoute<RSVP_ERO_INFO_S>(RSVP_MEM_SIGNAL, 3, local);
@@ -92,39 +100,57 @@ struct Bench {
     }
 };
 
+// What nobody can do without who reads or writes the packet: copy, bounded walk over the object headers, checksum.
+void PassOver(const std::vector<uint8_t> &packet)
+{
+    static std::vector<uint8_t> copy(0x10000);
+    const size_t length = packet.size();
+    std::memcpy(copy.data(), packet.data(), length);
+    benchmark::DoNotOptimize(copy.data());
+    uint32_t objects = 0;
+    for (size_t at = (copy[0] & 15u) * 4 + 8; at + 4 <= length; objects++) {
+        size_t size = copy[at] * 256u + copy[at + 1];
+        if (size < 4 || size > length - at)
+            break;
+        at += size;
+    }
+    benchmark::DoNotOptimize(objects);
+    benchmark::DoNotOptimize(QOD_INET_Cksum(copy.data(), static_cast<uint32_t>(length)));
+}
+
+template <class Run> double TimeOf(Run run)
+{
+    const auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < 100; i++)
+        run();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+// Measures 'run', which reads or writes the packet, and how many times the floor it takes when neither is disturbed: at
+// most 4 is wanted.
+template <class Run> void Measure(benchmark::State &state, const std::vector<uint8_t> &packet, Run run)
+{
+    for (auto _ : state)
+        run();
+    double floor = 1;
+    double time = 1;
+    for (int i = 0; i < 1000; i++) {
+        floor = std::min(floor, TimeOf([&] { PassOver(packet); }));
+        time = std::min(time, TimeOf(run));
+    }
+    state.counters["bytes"] = static_cast<double>(packet.size());
+    state.counters["xFloor"] = time / floor;
+}
+
 void Encode(benchmark::State &state, uint8_t msgType)
 {
     Bench bench(msgType);
-    uint16_t length = 0;
-    for (auto _ : state) {
-        length = 0;
+    Measure(state, bench.Packet(), [&] {
+        uint16_t length = 0;
         if (RSVP_EncodePacket(&bench.msg, &length, bench.local) != 0)
             state.SkipWithError("refused");
         benchmark::DoNotOptimize(bench.buffer.data());
-    }
-    state.counters["bytes"] = length;
-}
-
-void Floor(benchmark::State &state, uint8_t msgType)
-{
-    Bench bench(msgType);
-    uint16_t length = 0;
-    RSVP_EncodePacket(&bench.msg, &length, bench.local);
-    std::vector<uint8_t> copy(length);
-    size_t heads = (bench.buffer[0] & 15u) * 4 + 8;
-    for (auto _ : state) {
-        std::memcpy(copy.data(), bench.buffer.data(), length);
-        benchmark::DoNotOptimize(copy.data());
-        uint32_t objects = 0;
-        for (size_t at = heads; at + 4 <= length; objects++) {
-            size_t size = copy[at] * 256u + copy[at + 1];
-            if (size < 4 || size > length - at)
-                break;
-            at += size;
-        }
-        benchmark::DoNotOptimize(objects);
-        benchmark::DoNotOptimize(QOD_INET_Cksum(copy.data(), length));
-    }
+    });
 }
 
 // With the lists that the record owns, but not the record itself.
@@ -132,39 +158,47 @@ void Decode(benchmark::State &state, uint8_t msgType)
 {
     auto *decode = msgType == RSVP_MSG_PATH ? RSVP_DecodePathMsg : RSVP_DecodeResvMsg;
     Bench bench(msgType);
-    uint16_t length = 0;
-    RSVP_EncodePacket(&bench.msg, &length, bench.local);
+    const std::vector<uint8_t> packet = bench.Packet();
     RSVP_COMM_MSG_S msg;
-    for (auto _ : state) {
+    auto run = [&] {
         RSVP_DECODE_CTX_S ctx{};
         RSVP_InitCommStruct(&msg, msgType, bench.local);
-        if (decode(bench.buffer.data(), length, &msg, &ctx, bench.local) != 0)
-            state.SkipWithError("refused");
+        uint32_t result = decode(packet.data(), static_cast<uint32_t>(packet.size()), &msg, &ctx, bench.local);
         RSVP_FreeCommStruct(&msg, 0, bench.local);
-    }
+        return result;
+    };
+    Measure(state, packet, [&] {
+        if (run() != 0)
+            state.SkipWithError("refused");
+    });
+
+    uint32_t allocations = 0; // the first that may fail without harm is one too many
+    do
+        bench.component.FailAllocation(++allocations);
+    while (run() != 0);
+    bench.component.FailAllocation(0);
+    state.counters["allocations"] = allocations - 1;
 }
 
 // What every refresh costs.
 void FirstPass(benchmark::State &state, uint8_t msgType)
 {
     Bench bench(msgType);
-    uint16_t length = 0;
-    RSVP_EncodePacket(&bench.msg, &length, bench.local);
-    int32_t heads = (bench.buffer[0] & 15) * 4 + 8;
-    for (auto _ : state) {
+    const std::vector<uint8_t> packet = bench.Packet();
+    int32_t heads = (packet[0] & 15) * 4 + 8;
+    Measure(state, packet, [&] {
         RSVP_MSG_PART_S part{};
-        if (RSVP_DecodeMsgPart(msgType, bench.buffer.data() + heads, length - heads, &part, bench.local) != 0)
+        if (RSVP_DecodeMsgPart(msgType, packet.data() + heads, static_cast<int32_t>(packet.size()) - heads, &part,
+                               bench.local) != 0)
             state.SkipWithError("refused");
         benchmark::DoNotOptimize(part);
-    }
+    });
 }
 
 BENCHMARK_CAPTURE(Encode, Path, RSVP_MSG_PATH);
-BENCHMARK_CAPTURE(Floor, Path, RSVP_MSG_PATH);
 BENCHMARK_CAPTURE(Decode, Path, RSVP_MSG_PATH);
 BENCHMARK_CAPTURE(FirstPass, Path, RSVP_MSG_PATH);
 BENCHMARK_CAPTURE(Encode, Resv, RSVP_MSG_RESV);
-BENCHMARK_CAPTURE(Floor, Resv, RSVP_MSG_RESV);
 BENCHMARK_CAPTURE(Decode, Resv, RSVP_MSG_RESV);
 BENCHMARK_CAPTURE(FirstPass, Resv, RSVP_MSG_RESV);
 } // namespace
