@@ -489,7 +489,7 @@ FORMATTER(RSVP_DbgGetLspAttributesClassContent, 8, "lsp attribute class", {1})
         if (U16(obj, at) != kAttributeFlags)
             continue;
         uint32_t flags = U32(obj, at + 4);
-        if (obj.isFieldMissing)
+        if (obj.isFieldMissing || length < 8)
             return;
         Line(obj, "\r\n  Sub-type: %u - Attribute flags", kAttributeFlags);
         Line(obj, "\r\n  Attribute flags: 0x%x ", flags);

@@ -129,9 +129,7 @@ void RSVP_GetPsbNumber(const RSVP_NBR_S *nbr, uint32_t *count, RSVP_LOCAL_DATA_S
 {
     if (RSVP_AnyNull({nbr, count, local}))
         return;
-    *count = 0;
-    for (const RSVP_PSB_NBR_NODE_S &node : nbr->upPsbTree)
-        *count += RSVP_GetPsbByLeafKey(&node.psbKey, local) != nullptr;
+    *count = nbr->upPsbNum; // a block that goes leaves its neighbours first
 }
 
 void RSVP_GetRsbNumber(const RSVP_NBR_S *nbr, uint32_t *count, RSVP_LOCAL_DATA_S *local)

@@ -425,7 +425,9 @@ uint32_t RSVP_ProcDelayDeleteInetSessionTimer(void *param, RSVP_LOCAL_DATA_S *lo
         RSVP_DeleteInetSession(session, local);
         return RSVP_OK;
     }
-    RSVP_SendInetSessOptMsg(socket, key.localAddr, key.peerAddr, RSVP_INET_SESS_DELETE, options, local);
+    // While it cannot be sent, the service goes on with the rate: tried again.
+    if (RSVP_SendInetSessOptMsg(socket, key.localAddr, key.peerAddr, RSVP_INET_SESS_DELETE, options, local) != RSVP_OK)
+        return RSVP_CreateDelayDeleteInetSessionTimer(session, local);
     RSVP_DeleteSessionCarDelayTimer(session, local);
     session->isDeleted = 1;
     return RSVP_OK;

@@ -20,7 +20,7 @@ enum KIND_E : uint8_t {
 enum AGAIN_E : uint8_t { // what a start does while the timer runs
     KEEP,
     REFRESH, // the same timer, with the whole interval before it
-    REPLACE, // a new timer with the new parameter
+    REPLACE, // a new timer with the new parameter; the old one goes on when there is none to be had
 };
 
 static constexpr RSVP_MEM_AREA kNoParam = RSVP_MEM_AREAS;
@@ -98,8 +98,6 @@ uint32_t RSVP_StartTimerBlock(TimerId *timer, RSVP_TIMER_SLOT slot, RSVP_TIMER_M
         return RSVP_OK;
     if (*timer != 0 && row.again == REFRESH)
         return APPTMR_RefreshTimer(inst, *timer, ms) == ZIB_OK ? RSVP_OK : RSVP_ERR;
-    if (*timer != 0)
-        RSVP_StopTimer(timer, local);
 
     void *block = nullptr;
     if (size != 0) {
@@ -108,10 +106,14 @@ uint32_t RSVP_StartTimerBlock(TimerId *timer, RSVP_TIMER_SLOT slot, RSVP_TIMER_M
             return Report(row.noMemory, slot, RSVP_NO_MEMORY, local);
         std::memcpy(block, param, size);
     }
-    *timer = row.kind == PERIOD ? APPTMR_CreatePeriodTimer(inst, RSVP_PeriodMs(ms), slot, block, row.option)
-                                : APPTMR_CreateOnceTimer(inst, ms, slot, block, row.option);
+    TimerId started = row.kind == PERIOD ? APPTMR_CreatePeriodTimer(inst, RSVP_PeriodMs(ms), slot, block, row.option)
+                                         : APPTMR_CreateOnceTimer(inst, ms, slot, block, row.option);
+    if (started == 0) {
+        RSVP_Free(&block, local);
+        return Report(row.refused, slot, RSVP_ERR, local);
+    }
     if (*timer != 0)
-        return RSVP_OK;
-    RSVP_Free(&block, local);
-    return Report(row.refused, slot, RSVP_ERR, local);
+        RSVP_StopTimer(timer, local);
+    *timer = started;
+    return RSVP_OK;
 }

@@ -267,6 +267,8 @@ TEST_F(PacketPrinter, ShowsWhatAnObjectHasAndNoMore)
         {"label", "00082201 00000011", "\n  C-Type: 1 - Packet Label\n  Label: 11"},
         {"other attributes", "000cc501 00020008 00000001", "\n  C-Type: 1 - Attrbutes TLV"},
         {"attributes without value", "0008c501 00010008", "\n  C-Type: 1 - Attrbutes TLV"},
+        {"attributes without value before others", "0010c501 00010004 00020008 00000001",
+         "\n  C-Type: 1 - Attrbutes TLV"},
         {"broken attributes", "000cc501 00010002 00000001", ""},
         {"short session", "000c0107 0a000009 00000005", ""},
         {"unknown class", "0008c801 00000001", ""},

@@ -122,6 +122,14 @@ TEST_F(FeatureTimers, ASecondStartKeepsRefreshesOrReplaces)
         EXPECT_EQ(Remaining(first), row.ms);
 
         loop.RunFor(400ms);
+        if (row.again == REPLACE) {
+            component.FailAllocation(1);
+            row.start();
+            component.FailAllocation(0);
+            TakeAssertions();
+            EXPECT_EQ(*row.timer, first); // better than none
+            EXPECT_EQ(Remaining(first), row.ms - 400);
+        }
         row.start();
         EXPECT_EQ(*row.timer == first, row.again != REPLACE);
         EXPECT_EQ(Remaining(*row.timer), row.again == KEEP ? row.ms - 400 : row.ms);

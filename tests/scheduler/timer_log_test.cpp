@@ -39,33 +39,46 @@ TEST_F(PeriodicLogs, GlobalLogsFollowEverySecondTickOnTheMaster)
 
 TEST_F(PeriodicLogs, AChannelIsReportedOnceForEachChange)
 {
-    Component &peer = router.Add({});
-    peer.SetMessageLimit(0); // refuses every message
-    RSVP_MMGR_INST_PARAM_S param = {.ownId = rsvp.Pid(), .peerId = peer.Cid(), .sendOption = 6};
-    param.timers = local->frame.timerInst;
-    param.resendType = RSVP_TIMER_MMGR_RESEND;
-    param.channel = 0x0301;
-    param.call.packMessage = [](MmgrInst *, uint32_t, void *, uint32_t, uint8_t *, uint32_t, uint16_t *length,
-                                RSVP_LOCAL_DATA_S *) {
-        *length = 4;
-        return 0u;
+    Component &busy = router.Add({});
+    busy.SetMessageLimit(0); // refuses every message
+    const struct {
+        const char *name;
+        uint32_t peerId;
+        uint32_t log;
+        const char *end; // of the line
+    } rows[] = {
+        {"held back", busy.Cid(), 0x09731002, "LSC ab YES 1"},
+        {"lost", 0xDEAD, 0x09731001, "LSC ab 1"}, // nobody has this identifier
     };
-    MmgrInst *inst = APPMMGR_CreateInstance(local->peers.mmgrLib, &param, local);
-    ASSERT_TRUE(inst);
-    APPMMGR_SetPeerStatus(inst, MMGR_PEER_UP, local);
-    RSVP_WriteMmgrInfoLog(inst, 0xAB, "LSC", local);
-    EXPECT_EQ(TakeLines(0x09731002).size(), 0u);
-
-    APPMMGR_Send(inst, 1 << 16, APPMMGR_AllocSendEntry(inst, 4, local), 0, local);
-    loop.RunFor(100ms);
-    RSVP_WriteMmgrInfoLog(inst, 0xAB, "LSC", local);
-    std::vector<std::string> lines = TakeLines(0x09731002);
-    ASSERT_EQ(lines.size(), 1u);
-    EXPECT_NE(lines[0].find("YES 1"), std::string::npos) << lines[0];
-    RSVP_WriteMmgrInfoLog(inst, 0xAB, "LSC", local);
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        RSVP_MMGR_INST_PARAM_S param = {.ownId = rsvp.Pid(), .peerId = row.peerId, .sendOption = 6};
+        param.timers = local->frame.timerInst;
+        param.resendType = RSVP_TIMER_MMGR_RESEND;
+        param.channel = 0x0301;
+        param.call.packMessage = [](MmgrInst *, uint32_t, void *, uint32_t, uint8_t *, uint32_t, uint16_t *length,
+                                    RSVP_LOCAL_DATA_S *) {
+            *length = 4;
+            return 0u;
+        };
+        MmgrInst *inst = APPMMGR_CreateInstance(local->peers.mmgrLib, &param, local);
+        ASSERT_TRUE(inst);
+        APPMMGR_SetPeerStatus(inst, MMGR_PEER_UP, local);
+        const auto report = [&] {
+            logs.Clear();
+            RSVP_WriteMmgrInfoLog(inst, 0xAB, "LSC", local);
+            return logs.Records().size();
+        };
+        EXPECT_EQ(report(), 0u);
+        APPMMGR_Send(inst, 1 << 16, APPMMGR_AllocSendEntry(inst, 4, local), 0, local);
+        loop.RunFor(100ms);
+        ASSERT_EQ(report(), 1u);
+        EXPECT_EQ(logs.Records()[0].id, row.log);
+        EXPECT_TRUE(logs.Records()[0].text.ends_with(row.end)) << logs.Records()[0].text;
+        EXPECT_EQ(report(), 0u);
+        APPMMGR_DestroyInstance(&inst, local);
+    }
     RSVP_WriteMmgrInfoLog(nullptr, 0xAB, "LSC", local);
-    EXPECT_EQ(TakeLines(0x09731002).size() + TakeLines(0x09731001).size(), 0u);
-    APPMMGR_DestroyInstance(&inst, local);
 }
 
 TEST_F(PeriodicLogs, AVerificationIsReportedWhenItChangedSomething)

@@ -248,6 +248,22 @@ TEST_F(SocketOptions, AddThatCouldNotBeQueuedIsSentTheNextTime)
     EXPECT_EQ(AfterRunning(1s), 1u);
 }
 
+TEST_F(SocketOptions, DeleteThatCouldNotBeQueuedIsTriedAgain)
+{
+    for (uint32_t n = 1; n <= 8; n++) {
+        SCOPED_TRACE(n);
+        for (uint32_t action : {RSVP_INET_SESS_ADD, RSVP_INET_SESS_DELETE}) {
+            RSVP_SendInetSessOptMsgToSock(socket, 0, kPeer, action, RSVP_SOCK_OPT_INET_SESS, local);
+            RunFor(1s);
+        }
+        rsvp.FailAllocation(n);
+        RunFor(1100ms); // until it is due
+        rsvp.FailAllocation(0);
+        RunFor(1min); // an answer that was missed comes again
+        EXPECT_EQ(RSVP_TreeFirst(local->reliable.inetSessionTree), nullptr) << "the service has answered";
+    }
+}
+
 // Neighbours ask for their rate once. The service forgets it with the socket.
 TEST_F(SocketOptions, OfPeersAreSentAgainForTheNextSocket)
 {
