@@ -96,8 +96,8 @@ uint32_t RSVP_StartTimerBlock(TimerId *timer, RSVP_TIMER_SLOT slot, RSVP_TIMER_M
     uint32_t ms = row.ms != 0 ? row.ms : interval.ms;
     if (*timer != 0 && row.again == KEEP)
         return RSVP_OK;
-    if (*timer != 0 && row.again == REFRESH)
-        return APPTMR_RefreshTimer(inst, *timer, ms) == ZIB_OK ? RSVP_OK : RSVP_ERR;
+    if (*timer != 0 && row.again == REFRESH && APPTMR_RefreshTimer(inst, *timer, ms) == ZIB_OK)
+        return RSVP_OK; // else it has expired unnoticed, and a new one takes its place
 
     void *block = nullptr;
     if (size != 0) {

@@ -30,6 +30,9 @@ TEST_F(FrrTimers, UpgradeBacksOffAndBeginsAnew)
     local->bypass.FrrTimerInterval = 0;
     RSVP_StartFrrUpgradeTimer(local);
     EXPECT_EQ(Remaining(local->bypass.frrTimer), 4000u);
+    APPTMR_DeleteTimer(local->frame.timerInst, local->bypass.frrTimer); // as if it had expired unnoticed
+    RSVP_StartFrrUpgradeTimer(local);
+    EXPECT_EQ(Remaining(local->bypass.frrTimer), 8000u);
     RSVP_StopTimer(&local->bypass.frrTimer, local);
 }
 
