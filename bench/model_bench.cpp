@@ -188,7 +188,7 @@ static void ModelLookUp(benchmark::State &state)
     for (auto _ : state)
         MeasuredLookUps(instance);
     state.SetItemsProcessed(state.iterations() * kOps);
-    state.counters["bytesPerLsp"] = instance.bytes / instance.count;
+    state.counters["bytesPerLsp"] = static_cast<double>(instance.bytes) / instance.count;
 }
 BENCHMARK(ModelLookUp)->Arg(1000)->Arg(100000);
 

@@ -91,7 +91,7 @@ RSVP_PSB_S *RSVP_GetPsbByLeafKey(const RSVP_S2L_LEAF_KEY_S *key, RSVP_LOCAL_DATA
 RSVP_PSB_S *RSVP_GetPsbByDownStreamMsg(const RSVP_LSP_NODE_S *lsp, const RSVP_S2L_SUB_LSP_KEY_S *key,
                                        RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({lsp, key, local, lsp ? lsp->session : nullptr}))
+    if (RSVP_AnyNull({lsp, key, local}) || RSVP_AnyNull({lsp->session}))
         return nullptr;
     if (lsp->session->key.cType != RSVP_SESSION_P2MP)
         return RSVP_GetPsb(lsp, key, local);
@@ -171,10 +171,32 @@ uint32_t RSVP_UpdateResvUnknownObj(RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, uint32
     return RSVP_RecordResvUnknownObj(msg, psb, local);
 }
 
+static uint8_t SenderCType(const RSVP_PSB_S *psb)
+{
+    return psb->leafKey.cType == RSVP_SESSION_P2P ? RSVP_SENDER_P2P : RSVP_SENDER_P2MP;
+}
+
+static void TakeOwnSubGroup(const RSVP_PSB_S *psb, RSVP_SENDER_TEMPLATE_KEY_S *out)
+{
+    out->subGroupId = psb->leafKey.subLsp.subGroupId;
+    out->subGroupOrigId = psb->leafKey.subLsp.subGroupOrigId;
+}
+
+// Downstream knows a P2MP block by the sub-group that this router chose.
+static void TakeSubGroupForDownstream(const RSVP_PSB_S *psb, RSVP_SENDER_TEMPLATE_KEY_S *out)
+{
+    if (psb->leafKey.cType != RSVP_SESSION_P2MP) {
+        TakeOwnSubGroup(psb, out);
+    } else if (psb->outSubGroup) {
+        out->subGroupId = psb->outSubGroup->key.subGroupId;
+        out->subGroupOrigId = psb->outSubGroup->key.subGroupOrigId;
+    }
+}
+
 uint32_t RSVP_GetSenderTemplateByPsb(const RSVP_PSB_S *psb, RSVP_SENDER_TEMPLATE_KEY_S *out, uint32_t direction,
                                      RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({psb, out, local, psb ? psb->lsp : nullptr}))
+    if (RSVP_AnyNull({psb, out, local}) || RSVP_AnyNull({psb->lsp}))
         return RSVP_ERR;
     bool isDown = direction == RSVP_TO_DOWNSTREAM;
     bool isUp = direction == RSVP_TO_UPSTREAM;
@@ -183,39 +205,22 @@ uint32_t RSVP_GetSenderTemplateByPsb(const RSVP_PSB_S *psb, RSVP_SENDER_TEMPLATE
     if ((psb->FastRerouteInUseFlag & inUse) && psb->frrInfo && RSVP_IsFacilityProtected(psb)) {
         *out = isDown ? psb->frrInfo->plrSender : psb->frrInfo->mpSender;
     } else {
-        *out = {};
-        out->sender = psb->lsp->senderAddr;
-        out->lspId = psb->lsp->lspId;
-        if (!isDown || psb->leafKey.cType != RSVP_SESSION_P2MP) {
-            out->subGroupId = psb->leafKey.subLsp.subGroupId;
-            out->subGroupOrigId = psb->leafKey.subLsp.subGroupOrigId;
-        } else if (psb->outSubGroup) {
-            out->subGroupId = psb->outSubGroup->key.subGroupId;
-            out->subGroupOrigId = psb->outSubGroup->key.subGroupOrigId;
-        }
+        *out = {.sender = psb->lsp->senderAddr, .lspId = psb->lsp->lspId};
+        if (isDown)
+            TakeSubGroupForDownstream(psb, out);
+        else
+            TakeOwnSubGroup(psb, out);
     }
-    out->cType = psb->leafKey.cType == RSVP_SESSION_P2P ? RSVP_SENDER_P2P : RSVP_SENDER_P2MP;
+    out->cType = SenderCType(psb);
     return RSVP_OK;
 }
 
 uint32_t RSVP_GetFilterSpecForResvConf(const RSVP_PSB_S *psb, RSVP_SENDER_TEMPLATE_KEY_S *out, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({psb, out, local, psb ? psb->lsp : nullptr}))
+    if (RSVP_AnyNull({psb, out, local}) || RSVP_AnyNull({psb->lsp}))
         return RSVP_ERR;
-    *out = {};
-    out->sender = psb->leafKey.sender;
-    out->lspId = psb->lsp->lspId;
-    if (psb->leafKey.cType == RSVP_SESSION_P2P) {
-        out->cType = RSVP_SENDER_P2P;
-        out->subGroupId = psb->leafKey.subLsp.subGroupId;
-        out->subGroupOrigId = psb->leafKey.subLsp.subGroupOrigId;
-        return RSVP_OK;
-    }
-    out->cType = RSVP_SENDER_P2MP;
-    if (psb->outSubGroup) {
-        out->subGroupId = psb->outSubGroup->key.subGroupId;
-        out->subGroupOrigId = psb->outSubGroup->key.subGroupOrigId;
-    }
+    *out = {.cType = SenderCType(psb), .sender = psb->leafKey.sender, .lspId = psb->lsp->lspId};
+    TakeSubGroupForDownstream(psb, out);
     return RSVP_OK;
 }
 
@@ -285,6 +290,23 @@ static uint32_t ReportEntropyLabel(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     return RSVP_LsciSendUpdateMsgTommgr(psb, 0, local);
 }
 
+static uint32_t StoreLspAttributes(RSVP_COMM_MSG_S *msg, RSVP_LSP_ATTR_INFO_S *received, RSVP_PSB_S *psb,
+                                   uint32_t *isChanged, RSVP_LOCAL_DATA_S *local)
+{
+    if (!psb->resvLspAttr)
+        psb->resvLspAttr = RSVP_New<RSVP_LSP_ATTR_INFO_S>(RSVP_MEM_SIGNAL, local);
+    if (!psb->resvLspAttr) {
+        RSVP_TRACE(RSVP_DBG_ERROR, "Failed to malloc lsp attributes.");
+        return RSVP_NO_MEMORY;
+    }
+    if (RSVP_CompareLspAttributesObj(psb->resvLspAttr, received, local) == RSVP_OK)
+        return RSVP_OK;
+    RSVP_TRACE(RSVP_DBG_RESV, "Lsp attributes change, need update!\r\n");
+    RSVP_RecordResvLspAttributsObj(msg, received, psb, local);
+    *isChanged = 1;
+    return RSVP_OK;
+}
+
 uint32_t RSVP_UpdateResvLspAttributesObj(RSVP_COMM_MSG_S *msg, RSVP_FILTER_SPEC_NODE_S *filterSpec, RSVP_PSB_S *psb,
                                          uint32_t *isChanged, RSVP_LOCAL_DATA_S *local)
 {
@@ -294,23 +316,13 @@ uint32_t RSVP_UpdateResvLspAttributesObj(RSVP_COMM_MSG_S *msg, RSVP_FILTER_SPEC_
     uint32_t newFlag = received->attrFlags & RSVP_ATTR_FLAG_ENTROPY_LABEL;
     uint32_t oldFlag = psb->resvLspAttr ? psb->resvLspAttr->attrFlags & RSVP_ATTR_FLAG_ENTROPY_LABEL : 0;
 
-    if (newFlag == 0) {
-        if (!psb->resvLspAttr)
-            return RSVP_OK;
+    if (newFlag != 0) {
+        uint32_t ret = StoreLspAttributes(msg, received, psb, isChanged, local);
+        if (ret != RSVP_OK)
+            return ret;
+    } else if (psb->resvLspAttr) {
         RSVP_FreeLspAttr(&psb->resvLspAttr, local);
         *isChanged = 1;
-    } else {
-        if (!psb->resvLspAttr)
-            psb->resvLspAttr = RSVP_New<RSVP_LSP_ATTR_INFO_S>(RSVP_MEM_SIGNAL, local);
-        if (!psb->resvLspAttr) {
-            RSVP_TRACE(RSVP_DBG_ERROR, "Failed to malloc lsp attributes.");
-            return RSVP_NO_MEMORY;
-        }
-        if (RSVP_CompareLspAttributesObj(psb->resvLspAttr, received, local) != RSVP_OK) {
-            RSVP_TRACE(RSVP_DBG_RESV, "Lsp attributes change, need update!\r\n");
-            RSVP_RecordResvLspAttributsObj(msg, received, psb, local);
-            *isChanged = 1;
-        }
     }
     return oldFlag == newFlag ? RSVP_OK : ReportEntropyLabel(psb, local);
 }
@@ -318,7 +330,7 @@ uint32_t RSVP_UpdateResvLspAttributesObj(RSVP_COMM_MSG_S *msg, RSVP_FILTER_SPEC_
 uint32_t RSVP_RecordResvLspAttributsObj(RSVP_COMM_MSG_S *msg, RSVP_LSP_ATTR_INFO_S *attr, RSVP_PSB_S *psb,
                                         RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({msg, attr, psb, local, psb ? psb->resvLspAttr : nullptr}))
+    if (RSVP_AnyNull({msg, attr, psb, local}) || RSVP_AnyNull({psb->resvLspAttr}))
         return RSVP_ERR;
     RSVP_Free(&psb->resvLspAttr->body, local);
     *psb->resvLspAttr = *attr;

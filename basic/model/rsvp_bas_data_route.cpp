@@ -80,6 +80,20 @@ uint32_t RSVP_GetIfEntryByTeLinkID(uint32_t teLinkId, RSVP_IFENTRY_S **out, RSVP
     return *out ? RSVP_OK : RSVP_ERR;
 }
 
+// The link that the last local hop names. There is no outgoing interface when it is the one by which the LSP came.
+static bool TakeOutLink(uint32_t teLinkId, uint32_t inIfIndex, RSVP_IFENTRY_S **outIf, uint32_t *outTeLink,
+                        RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_GetIfEntryByTeLinkID(teLinkId, outIf, local) != RSVP_OK) {
+        RSVP_TRACE(RSVP_DBG_ERROR, "Get IfEntry by addr failed (addr = %u)!\r\n", teLinkId);
+        return false;
+    }
+    if ((*outIf)->IfIndex == inIfIndex)
+        *outIf = nullptr;
+    *outTeLink = teLinkId;
+    return true;
+}
+
 uint32_t RSVP_GetGmplsOutifAndNexthopFromEro(RSVP_ERO_INFO_S *ero, uint32_t inIfIndex, RSVP_IFENTRY_S **outIf,
                                              uint32_t *outTeLink, uint32_t *nextHop, uint32_t *errorValue,
                                              RSVP_LOCAL_DATA_S *local)
@@ -98,15 +112,9 @@ uint32_t RSVP_GetGmplsOutifAndNexthopFromEro(RSVP_ERO_INFO_S *ero, uint32_t inIf
         *errorValue = kUnsupportedSubobject;
         return 0;
     }
-    if (lastLocal && lastLocal->address != local->LsrId) {
-        if (RSVP_GetIfEntryByTeLinkID(lastLocal->address, outIf, local) != RSVP_OK) {
-            RSVP_TRACE(RSVP_DBG_ERROR, "Get IfEntry by addr failed (addr = %u)!\r\n", lastLocal->address);
-            return ero->count - localCount;
-        }
-        if ((*outIf)->IfIndex == inIfIndex)
-            *outIf = nullptr; // this is the link by which the LSP came
-        *outTeLink = lastLocal->address;
-    }
+    if (lastLocal && lastLocal->address != local->LsrId &&
+        !TakeOutLink(lastLocal->address, inIfIndex, outIf, outTeLink, local))
+        return ero->count - localCount;
     if (firstRemote && !(firstRemote->type & RSVP_SUBOBJ_LOOSE))
         *nextHop = firstRemote->address;
     return ero->count - localCount;

@@ -459,7 +459,7 @@ uint64_t PsbBytes(const RSVP_PSB_S &psb)
                      RouteBytes(psb.xro) + RroBytes(psb.pathRro) + RroBytes(psb.resvRro) +
                      UnknownBytes(psb.pathUnknownList) + UnknownBytes(psb.resvUnknownList);
     if (psb.sessionAttr)
-        bytes += sizeof(*psb.sessionAttr) + (psb.sessionAttr->nameLength + 3u) / 4 * 4;
+        bytes += sizeof(*psb.sessionAttr) + (psb.sessionAttr->nameLength + size_t{3}) / 4 * 4;
     if (psb.resvLspAttr)
         bytes += sizeof(*psb.resvLspAttr) + (psb.resvLspAttr->body ? psb.resvLspAttr->length - 4u : 0u);
     return bytes;
