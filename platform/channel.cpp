@@ -107,6 +107,7 @@ MmgrLib *APPMMGR_CreateLibEx(const MmgrLibParam *param, JobProtect protect, RSVP
     }
     lib->isLive = true;
     Registry::Put(IdKind::MessageManager, owner->Cid(), lib.get());
+    owner->OnEnd([cid = owner->Cid()] { Registry::Remove(IdKind::MessageManager, cid); });
     owner->Keep(lib); // also when it has ended: the component may still ask it
     return lib.get();
 }
@@ -354,6 +355,7 @@ uint32_t APPMMGR_ResetSeqType(MmgrInst *inst, uint32_t type, uint32_t, RSVP_LOCA
         sequence->last = entry->number;
     }
     sequence->last = 0;
+    sequence->building = 0;
     sequence->isBroken = false;
     sequence->restarts++;
     return ZIB_OK;

@@ -149,7 +149,7 @@ Sequence *SequenceOf(MmgrInst *inst, uint32_t op, const uint32_t *hint, bool *is
 
 uint32_t NextNumber(const Sequence *sequence)
 {
-    return std::max(sequence->last, sequence->promised) + 1;
+    return std::max({sequence->last, sequence->building, sequence->promised}) + 1;
 }
 
 // The number that its message will carry. It is not taken yet.
@@ -305,6 +305,7 @@ static void HandleRefusal(MmgrInst *inst, Entry *entry, uint32_t result)
         }
         if (entry->putOffs < kPutOffs) {
             entry->putOffs++;
+            entry->hasNumber = entry->isReserved; // one of a count that has ended would not be understood later
             Park(entry, kPutOffMs);
             return;
         }
@@ -326,8 +327,11 @@ static void AppendJoining(MmgrInst *inst, Entry *head, Message *message)
         if (next->isResponse || next->isMarked || next->hasNumber)
             break;
         Pin pin(next);
-        if (call.joins(inst, DataOf(head), head->key.op, DataOf(next), next->key.op, inst->lib->local) != 0)
+        if (call.joins(inst, DataOf(head), head->key.op, DataOf(next), next->key.op, inst->lib->local) != 0 ||
+            head->place == Place::Withdrawn)
             break;
+        if (next->place == Place::Withdrawn)
+            continue;
         uint16_t length = 0;
         uint32_t room = message->size - message->length;
         uint32_t result = call.packTlv(inst, next->key.op, DataOf(next), head->number, message->bytes + message->length,
@@ -433,9 +437,15 @@ static void BuildMessage(MmgrInst *inst, Entry *head)
 
     Message message{};
     uint32_t result = Pack(inst, head, number, &message);
+    if (head->place != Place::Withdrawn && result == ZIB_OK) {
+        head->number = number;
+        head->hasNumber = true;
+        if (!isAlone && message.length != 0 && inst->param.call.joins && inst->param.call.packTlv)
+            AppendJoining(inst, head, &message);
+    }
     if (sequence)
         sequence->building = 0;
-    if (head->place == Place::Withdrawn || result != ZIB_OK) {
+    if (!First(inst, Place::Building) || result != ZIB_OK) {
         ReturnBuffer(inst->lib, &message);
         if (head->place == Place::Withdrawn)
             return;
@@ -446,19 +456,11 @@ static void BuildMessage(MmgrInst *inst, Entry *head)
         return;
     }
 
-    head->number = number;
-    head->hasNumber = true;
     if (sequence && sequence->restarts == restarts)
         sequence->last = std::max(sequence->last, number);
     if (head->sequence && !head->isResponse)
         Count(inst->figures.sentInSequence);
     Count(inst->figures.messagesBuilt);
-    if (!isAlone && message.length != 0 && inst->param.call.joins && inst->param.call.packTlv)
-        AppendJoining(inst, head, &message);
-    if (!First(inst, Place::Building)) { // withdrawn meanwhile, all of them
-        ReturnBuffer(inst->lib, &message);
-        return;
-    }
     Transmit(inst, head, &message);
     while (Entry *entry = First(inst, Place::Building))
         Settle(inst, entry);

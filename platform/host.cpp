@@ -134,7 +134,6 @@ uint32_t ZIB_Assert(const char *file, uint32_t line, const char *format, ...)
     va_end(args);
 
     std::string assertion = std::string(file ? file : "?") + ":" + std::to_string(line) + " " + text;
-    ZIB_syslog(3, "assertion at %s", assertion.c_str());
     if (Component *component = Loop::Current())
         component->Report(assertion);
     else if (StrayAssertions().size() < kMostAssertions)
@@ -336,7 +335,10 @@ void Component::Destroy()
         return;
     }
     if (setup.entry.construct && local)
-        Run([&] { setup.entry.construct(3, setup.pid, setup.cid, local); });
+        Run([&] {
+            setup.entry.construct(3, setup.pid, setup.cid, local);
+            whenBack = nullptr; // an end that was asked for meanwhile is this one
+        });
     EndWithReport();
 }
 
@@ -370,10 +372,11 @@ void Component::Run(const std::function<void()> &dispatch)
         (this->*std::exchange(whenBack, nullptr))();
 }
 
-void Component::Deliver(uint8_t *msg, bool isKept)
+void Component::Deliver(uint8_t *msg)
 {
     waiting--;
     EnvelopeOf(msg)->state = MsgState::Received;
+    const bool isKept = router.GetLoop().PassesTaps(msg) && isAlive; // a tap may end the component
     if (isKept && setup.onMessage)
         Run([&] { setup.onMessage(msg); });
     else if (isKept && setup.entry.receive && local)
@@ -500,6 +503,9 @@ Router::Router(Loop &home, std::string routerName, uint32_t routerAddress)
 Router::~Router()
 {
     onChange = nullptr; // whom it told may have gone already
+    for (const std::unique_ptr<Component> &component : components)
+        if (Registry::Find<Router>(IdKind::Location, component->Location()) == this)
+            Registry::Remove(IdKind::Location, component->Location());
     components.clear();
     Registry::Remove(IdKind::Router, number);
 }

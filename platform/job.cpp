@@ -118,19 +118,30 @@ static void Ask(JobLib *lib)
     lib->isProtected = true;
 }
 
+// When the first job may run, as far as its pauses go.
+static Time FirstTurn(const JobLib *lib)
+{
+    if (lib->normalJobs != 0)
+        return Time{0};
+    Time first = Time::max();
+    for (const DLL &turns : lib->turns)
+        for (DLL_NODE *at = DLL_First(&turns); at; at = DLL_Next(&turns, at))
+            first = std::min(first, JobOf(at)->notBefore);
+    return first;
+}
+
 // Asks for the self-message at the first moment when a job may run.
 static void Arm(JobLib *lib)
 {
     if (lib->isEnded || lib->isMessageOut || lib->isInPass || !QOD_AVL3_First(&lib->jobs, &kById))
         return;
-    Time first = Time::max();
-    if (lib->normalJobs == 0)
-        for (DLL &turns : lib->turns)
-            for (DLL_NODE *at = DLL_First(&turns); at; at = DLL_Next(&turns, at))
-                first = std::min(first, JobOf(at)->notBefore);
     Loop &loop = LoopOf(lib);
-    first = std::max({lib->normalJobs == 0 ? first : Time{0}, lib->nextPass, loop.Now()});
-    if (lib->wakeUp.number != 0 && lib->wakeUp.at <= first)
+    Time first = std::max(lib->nextPass, loop.Now());
+    const auto isArmed = [&] { return lib->wakeUp.number != 0 && lib->wakeUp.at <= first; };
+    if (isArmed()) // no job can run sooner: there is no need to look at them
+        return;
+    first = std::max(first, FirstTurn(lib));
+    if (isArmed())
         return;
     loop.Cancel(lib->wakeUp);
     lib->wakeUp = loop.After(

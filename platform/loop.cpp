@@ -56,7 +56,7 @@ struct Loop::State {
     size_t turnReady;
     uint64_t turnWakeUp;
 
-    uint32_t deliveries; // since time moved last
+    uint32_t deliveries; // since the run began or time moved last
     std::array<Route, 8> lastRoutes;
     std::string livelock;
     std::vector<std::function<bool(const uint8_t *)>> taps;
@@ -124,9 +124,15 @@ uint64_t Loop::Random()
     return z ^ z >> 31;
 }
 
+void Loop::BeginRun()
+{
+    state->deliveries = 0;
+    state->livelock.clear();
+}
+
 bool Loop::RunReady()
 {
-    state->livelock.clear();
+    BeginRun();
     while (RunNext())
         ;
     return state->livelock.empty();
@@ -140,7 +146,7 @@ bool Loop::RunFor(Time duration)
 
 bool Loop::RunUntil(const std::function<bool()> &isReached, Time limit)
 {
-    state->livelock.clear();
+    BeginRun();
     Time end = Now() + limit;
     while (!isReached()) {
         bool hasRun = RunNext();
@@ -256,10 +262,15 @@ bool Loop::RunNext()
     s.lastRoutes[s.deliveries % s.lastRoutes.size()] = {
         DMS_MsgSendCidGet(next.msg), DMS_MsgRecvCidGet(next.msg),
         static_cast<uint32_t>(DMS_ZIB_MSG_GET_INTF(next.msg) << 8 | DMS_ZIB_MSG_GET_SUB_INTF(next.msg))};
-    bool isKept = true;
-    for (size_t i = 0; i < s.taps.size() && isKept; i++)
-        isKept = s.taps[i](next.msg);
-    next.owner->Deliver(next.msg, isKept);
+    next.owner->Deliver(next.msg);
+    return true;
+}
+
+bool Loop::PassesTaps(const uint8_t *msg) const
+{
+    for (size_t i = 0; i < state->taps.size(); i++) // a tap may add another
+        if (!state->taps[i](msg))
+            return false;
     return true;
 }
 

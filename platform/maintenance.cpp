@@ -155,8 +155,10 @@ void *PM_InitLib(const PM_PARAM_S *param)
         WrongUse();
         return nullptr;
     }
-    return Adopt(service->metrics, IdKind::MetricsLib,
-                 {.home = service, .component = component, .local = param->local, .isMaster = false});
+    void *lib = Adopt(service->metrics, IdKind::MetricsLib,
+                      {.home = service, .component = component, .local = param->local, .isMaster = false});
+    component->OnEnd([lib] { PM_DestroyLib(lib); }); // a lost board does not do it
+    return lib;
 }
 
 void PM_DestroyLib(void *handle)
@@ -274,7 +276,9 @@ uint32_t GENDBG_Initialize(const GENDBG_REG_S *registration, void **handle)
     Maintenance *service = ServiceOf(Loop::Current());
     if (!registration || !registration->row || !handle || !service)
         return WrongUse();
-    *handle = Adopt(service->debug, IdKind::DebugLib, {service, *registration});
+    void *lib = Adopt(service->debug, IdKind::DebugLib, {service, *registration});
+    Loop::Current()->OnEnd([lib] { GENDBG_DeInitialize(lib); });
+    *handle = lib;
     return 0;
 }
 
@@ -415,12 +419,15 @@ uint32_t GENDBG_ProcessQueryMsg(uint32_t sender, const void *req, void *handle)
 
 void *DS_InitLib(const DS_PARAM_S *param)
 {
-    Maintenance *service = param ? ServiceOf(Registry::Find<Component>(IdKind::Cid, param->cid)) : nullptr;
+    auto *component = param ? Registry::Find<Component>(IdKind::Cid, param->cid) : nullptr;
+    Maintenance *service = ServiceOf(component);
     if (!service) {
         WrongUse();
         return nullptr;
     }
-    return Adopt(service->sync, IdKind::SyncLib, {service});
+    void *lib = Adopt(service->sync, IdKind::SyncLib, {service});
+    component->OnEnd([lib] { DS_DestroyLib(lib); });
+    return lib;
 }
 
 void DS_DestroyLib(void *handle)

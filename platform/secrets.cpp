@@ -316,9 +316,16 @@ KeychainStore::~KeychainStore()
         Registry::Remove(IdKind::Secrets, number);
 }
 
+KeychainKey::~KeychainKey()
+{
+    OPENSSL_cleanse(secret.data(), secret.size());
+}
+
 void KeychainStore::SetKey(uint16_t keychain, KeychainKey key)
 {
-    keychains[keychain].keys[key.id] = std::move(key);
+    std::map<uint16_t, KeychainKey> &keys = keychains[keychain].keys;
+    keys.erase(key.id); // assigning might free the old secret as it stands
+    keys.emplace(key.id, key);
 }
 
 void KeychainStore::RemoveKey(uint16_t keychain, uint16_t id)
@@ -375,11 +382,13 @@ uint32_t KEYCH_Initialize(const KEYCH_PARAM_S *param, void **handle)
 {
     if (!param || !handle)
         return WrongUse();
-    const auto *component = Registry::Find<Component>(IdKind::Cid, param->cid);
+    auto *component = Registry::Find<Component>(IdKind::Cid, param->cid);
     auto *store = component ? Registry::Find<KeychainStore>(IdKind::Secrets, component->Home().Number()) : nullptr;
     if (!store)
         return WrongUse();
-    *handle = HandleOf(store->AddClient());
+    void *client = HandleOf(store->AddClient());
+    component->OnEnd([client] { KEYCH_DeInitialize(client); }); // a lost board does not do it
+    *handle = client;
     return 0;
 }
 

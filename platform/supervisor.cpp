@@ -335,9 +335,9 @@ Supervisor::Step Supervisor::BecomeMaster(Component &copy, uint8_t order)
             }};
 }
 
-Supervisor::Step Supervisor::NewBackup(const Pair &pair, uint32_t cause)
+Supervisor::Step Supervisor::NewBackup(Component &master, const Component &slave, uint32_t cause)
 {
-    return {HAF_NEW_BACKUP, pair.master, {pair.slave->Cid(), cause}};
+    return {HAF_NEW_BACKUP, &master, {slave.Cid(), cause}};
 }
 
 static void ConstructOnce(Component &copy)
@@ -360,7 +360,7 @@ void Supervisor::Start(Component &master, Component *slave)
         ConstructOnce(*slave);
         steps.push_back(
             {HAF_START_WORK, slave, {HAF_ROLE_SLAVE}, [this, slave] { CopyOf(slave->Cid()).isWorking = true; }});
-        steps.push_back(NewBackup(pair, 0));
+        steps.push_back(NewBackup(master, *slave, 0));
     }
     Run(pid, std::move(steps));
 }
@@ -372,10 +372,15 @@ void Supervisor::SwitchOver(uint32_t pid)
         WrongUse();
         return;
     }
-    Component *former = pair.master;
-    std::swap(pair.master, pair.slave);
-    pair.isProtected = false;
-    Run(pid, {{HAF_STOP_PRIMARY, former, {}}, BecomeMaster(*pair.master, HAF_PROMPT_PRIMARY), NewBackup(pair, 1)});
+    Component &former = *pair.master;
+    Component &next = *pair.slave;
+    const auto exchange = [&pair] { // a master that refuses to stop stays the master
+        std::swap(pair.master, pair.slave);
+        pair.isProtected = false;
+    };
+    Run(pid, {{.order = HAF_STOP_PRIMARY, .to = &former, .after = exchange},
+              BecomeMaster(next, HAF_PROMPT_PRIMARY),
+              NewBackup(next, former, 1)});
 }
 
 void Supervisor::FailMaster(uint32_t pid)
@@ -407,8 +412,9 @@ void Supervisor::RestartSlave(uint32_t pid)
         slave->Construct();
         CopyOf(slave->Cid()).isWorking = true;
     };
-    Run(pid,
-        {{HAF_BACKUP_GONE, pair.master, {}}, {HAF_START_WORK, slave, {HAF_ROLE_SLAVE}, construct}, NewBackup(pair, 2)});
+    Run(pid, {{HAF_BACKUP_GONE, pair.master, {}},
+              {HAF_START_WORK, slave, {HAF_ROLE_SLAVE}, construct},
+              NewBackup(*pair.master, *slave, 2)});
 }
 
 void Supervisor::Stop(Component &copy)
@@ -423,7 +429,7 @@ void Supervisor::AnnounceBackup(uint32_t pid, uint32_t cause)
 {
     const Pair &pair = pairs[pid];
     if (pair.master && pair.slave)
-        Run(pid, {NewBackup(pair, cause)});
+        Run(pid, {NewBackup(*pair.master, *pair.slave, cause)});
     else
         WrongUse();
 }

@@ -45,7 +45,7 @@ constexpr AVL3_TREE_INFO kByMoment = {CompareMoments, offsetof(Timer, place), of
 // again that an old identifier names nothing for a long time.
 constexpr uint32_t kSlotBits = 24;
 constexpr uint32_t kSlotMask = (1 << kSlotBits) - 1;
-constexpr uint32_t kRestingSlots = 4096;
+constexpr uint32_t kRestingSlots = 65536;
 
 struct Slot {
     Timer *timer;

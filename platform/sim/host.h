@@ -110,7 +110,7 @@ class Component
     void EndWithReport();
     void Enqueue(uint8_t *msg);
     void Run(const std::function<void()> &dispatch);
-    void Deliver(uint8_t *msg, bool isKept);
+    void Deliver(uint8_t *msg);
     void ReleaseSenders();
 
     Router &router;

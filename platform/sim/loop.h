@@ -73,7 +73,9 @@ class Loop
     void Enqueue(Component &to, uint8_t *msg);
     void Forget(const Component &component); // its messages, calls and wake-ups
     static void RunAs(Component *owner, const std::function<void()> &run);
+    void BeginRun();
     bool RunNext();
+    bool PassesTaps(const uint8_t *msg) const;
     bool AdvanceTo(Time end);
     void ReportLivelock();
 

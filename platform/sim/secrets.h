@@ -45,6 +45,8 @@ struct KeychainKey {
     std::string secret;
     KeyWindow send;
     KeyWindow accept;
+
+    ~KeychainKey(); // wipes the secret
 };
 
 // The keychains of one router. Which key is active follows from the clock when it is asked for.

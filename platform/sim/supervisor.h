@@ -84,7 +84,7 @@ class Supervisor
     void Next(uint32_t pid);
     void Finish(uint32_t pid, uint32_t order, uint32_t ret);
     Step BecomeMaster(Component &copy, uint8_t order);
-    Step NewBackup(const Pair &pair, uint32_t cause);
+    static Step NewBackup(Component &master, const Component &slave, uint32_t cause);
     uint32_t StatusOf(uint32_t partner) const;
     void TellStatus(uint32_t cid, uint32_t partner, uint32_t status);
 

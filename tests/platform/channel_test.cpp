@@ -183,6 +183,7 @@ class End
     std::function<void(uint32_t type)> onSequenceError;
     std::function<void()> onKeepalive;
     std::function<void(uint32_t op)> onFree;
+    std::function<void()> onJoins;
 
   private:
     static End &Of(RSVP_LOCAL_DATA_S *local) { return *reinterpret_cast<End *>(local); }
@@ -283,8 +284,10 @@ class End
         return 0;
     }
     static uint32_t Joins(MmgrInst *, const void *, uint32_t op, const void *, uint32_t candidateOp,
-                          RSVP_LOCAL_DATA_S *)
+                          RSVP_LOCAL_DATA_S *local)
     {
+        if (Of(local).onJoins)
+            Of(local).onJoins();
         return op == candidateOp && (op == Bind || op == Report) ? ZIB_OK : MMGR_NONE;
     }
     static uint32_t Resend(MmgrInst *, uint32_t op, void *data, uint32_t *, RSVP_LOCAL_DATA_S *local)
@@ -910,4 +913,42 @@ TEST_F(Channel, RestartedSequenceNumbersWhatIsQueuedByTheOldOne)
     Pause();
     EXPECT_EQ(b.TakeLog(),
               "0.0 unbind #1: 1\n0.0 unbind #2: 2\n0.0 null #2: 0\n0.0 notice ack #77: 0\n0.0 unbind #1: 3\n");
+}
+
+// A restart out of a callback: the message that is being built belongs to the old count too.
+TEST_F(Channel, RestartedSequenceKnowsTheMessageThatIsBeingBuilt)
+{
+    a.onPack = [&](uint32_t op, Item *, uint32_t) {
+        if (op == Subscribe)
+            a.Do(APPMMGR_ResetSeqType, kSendType, 0u);
+        return 0;
+    };
+    a.Send(Subscribe, 1);
+    a.Send(Unbind, 2);
+    Pause();
+    a.Send(Unbind, 3);
+    Pause();
+    EXPECT_EQ(b.TakeLog(), "0.0 subscribe #1: 1\n0.0 unbind #2: 2\n0.0 unbind #1: 3\n");
+}
+
+TEST_F(Channel, EntryPutOffOverARestartCountsAnew)
+{
+    bool isFirstTry = true;
+    a.onPack = [&](uint32_t, Item *item, uint32_t) {
+        return item->id == 1 && std::exchange(isFirstTry, false) ? uint32_t{MMGR_TOO_SHORT} : 0;
+    };
+    a.Send(Unbind, 1);
+    a.Do(APPMMGR_ResetSeqType, kSendType, 0u);
+    a.Send(Unbind, 2);
+    loop.RunFor(6s);
+    EXPECT_EQ(b.TakeLog(), "0.0 unbind #1: 2\n5.0 unbind #2: 1\n");
+}
+
+TEST_F(Channel, MessageWithdrawnWhileOthersJoinTakesNoNumber)
+{
+    a.onJoins = [&] { a.Cancel(Bind, 7); };
+    a.Send(Bind, 7);
+    a.Send(Unbind, 8);
+    Pause();
+    EXPECT_EQ(b.TakeLog(), "0.0 unbind #1: 8\n");
 }

@@ -164,6 +164,8 @@ uint32_t Construct(uint32_t phase, uint32_t, uint32_t cid, RSVP_LOCAL_DATA_S *lo
         EXPECT_NE(ZIB_CompLocalCreate(cid, 64), nullptr);
         EXPECT_EQ(ZIB_CompLocalCreate(cid, 64), nullptr);
     }
+    if (phase == 3)
+        Loop::Current()->Destroy(); // under way already
     return phase == failingPhase ? ZIB_ERR : ZIB_OK;
 }
 uint32_t Receive(uint8_t *msg, RSVP_LOCAL_DATA_S *local)
@@ -196,7 +198,7 @@ TEST(Host, ConstructsRunsAndDestroysAComponent)
         EXPECT_EQ(ZIB_GetEnvValue(1, &value), ZIB_ERR);
         EXPECT_EQ(value, 3u);
         EXPECT_EQ(ZIB_Assert("x.cpp", 7, "lost %u", 2u), ZIB_ERR);
-        ASSERT_FALSE(log.Records().empty());
+        ASSERT_EQ(log.Records().size(), 1u);
         EXPECT_EQ(log.Records().back().text, "x.cpp:7 lost 2");
     }
     Handle memory = QOD_HandleInitializeByCid(component.Cid());
@@ -251,6 +253,22 @@ TEST(Loop, StopsWhenTimeNoLongerMoves)
     StrayAssertions().clear();
 }
 
+TEST(Loop, EachRunCountsItsOwnDeliveries)
+{
+    Loop loop;
+    Router router(loop, "A");
+    uint32_t left = 0;
+    Component &component = router.Add({.pid = 0x1001, .onMessage = [&](const uint8_t *) {
+                                           if (--left != 0)
+                                               Loop::Current()->Send(0x1001, 0x0605, {1});
+                                       }});
+    for (int run = 0; run < 3; run++) {
+        left = 400'000;
+        component.Send(0x1001, 0x0605, {1});
+        EXPECT_TRUE(loop.RunReady());
+    }
+}
+
 TEST(Loop, WakeUpsKeepTheirOrderAndCanBeCancelled)
 {
     Loop loop;
@@ -279,6 +297,23 @@ TEST(Loop, ATapMayDropMessages)
     EXPECT_EQ(peer.received, (std::vector<Bytes>{{1}, {3}}));
 }
 
+TEST(Loop, ATapMayEndTheReceiver)
+{
+    Loop loop;
+    Router router(loop, "A");
+    Peer peer(router);
+    loop.Tap([&](const uint8_t *msg) {
+        if (msg[0] == 2)
+            peer.component.Kill();
+        return true;
+    });
+    for (uint8_t i = 1; i <= 3; i++)
+        peer.component.Send(peer.component.Cid(), 0x0605, {i});
+    loop.RunReady();
+    EXPECT_EQ(peer.received, std::vector<Bytes>{{1}});
+    EXPECT_EQ(peer.component.WaitingMessages(), 0u);
+}
+
 TEST(Loop, AnotherThreadWakesTheRealClock)
 {
     Loop loop(Clock::Real);
@@ -286,6 +321,17 @@ TEST(Loop, AnotherThreadWakesTheRealClock)
     std::thread other([&] { loop.Inject([&] { isCalled = true; }); });
     EXPECT_TRUE(loop.RunUntil([&] { return isCalled; }, 60s));
     other.join();
+}
+
+TEST(Registry, ForgetsTheBoardsOfARouterThatIsGone)
+{
+    Loop loop;
+    {
+        Router router(loop, "A");
+        router.Add({.location = 9});
+        EXPECT_EQ(Registry::Find<Router>(IdKind::Location, 9), &router);
+    }
+    EXPECT_EQ(Registry::Find<Router>(IdKind::Location, 9), nullptr);
 }
 
 TEST(Registry, EachLoopBeginsEmpty)

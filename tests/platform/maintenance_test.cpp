@@ -109,6 +109,20 @@ TEST_F(Libraries, MetricsArePulledByTheMasterAtTheirPeriods)
     EXPECT_EQ(samples, 3u);
 }
 
+TEST_F(Libraries, GoWithTheLifeOfTheirComponent)
+{
+    samples = 0;
+    const PM_PARAM_S param = {.cid = component.Cid()};
+    const PM_CLASS_S cls = {.id = 0x1AFA, .period = 300, .callback = GiveValues};
+    void *lib = PM_InitLib(&param);
+    EXPECT_EQ(PM_METRY_RegisterClassFunc(lib, 0, &cls), 0u);
+    component.Kill();
+    component.Construct();
+    EXPECT_TRUE(service.Sample(component.Cid(), 0x1AFA).empty()) << "its callback reads the local data that is gone";
+    EXPECT_EQ(samples, 0u);
+    EXPECT_EQ(PM_HAStateNotify(0, lib), 1u);
+}
+
 TEST_F(Libraries, DebugShowsRecordsInBatchesOrByName)
 {
     static constexpr GENDBG_ROW_S kRows[] = {{5, First, Next, nullptr, nullptr, KeyOf, nullptr},

@@ -144,6 +144,19 @@ TEST_F(Manoeuvre, ARefusedStepEndsIt)
     EXPECT_EQ(supervisor.Failures().size(), 3u);
 }
 
+TEST_F(Manoeuvre, AMasterThatRefusesToStopStaysTheMaster)
+{
+    supervisor.Start(a, &b);
+    Run();
+    refused = HAF_STOP_PRIMARY;
+    supervisor.SwitchOver(100);
+    Run();
+    EXPECT_TRUE(supervisor.IsProtected(100));
+    refused = 0;
+    supervisor.SwitchOver(100);
+    EXPECT_EQ(Run(), "a: 10\nb: 9\nb: 11 " + Last(a) + " 1\n");
+}
+
 TEST_F(Manoeuvre, ALaterAnswerToTheSameOrderIsOnlyLogged)
 {
     supervisor.Start(a);
