@@ -61,9 +61,20 @@ extern uint32_t g_rsvpLogEnable; // the file log, for all instances of the proce
           : void()),                                                                                                   \
      RSVP_ERR)
 
-// Identifiers that go together have a text and its arguments. Addresses and identifiers of an LSP, from its key:
-#define RSVP_KEY_FMT "[EgressAddr=0x%x, TunnleId=%u, TunnelExtId=0x%x, lspid:%u]"
-#define RSVP_KEY_ARGS(key) (key)->destination, (key)->tunnelId, (key)->tunnelExtId, (key)->lspId
+// Identifiers that go together have a text and its arguments. A path state block, from its leaf key:
+#define RSVP_LEAF_FMT                                                                                                  \
+    "dest addr:0x%x, src addr:0x%x, tunnel id:%d, lsp id:%d, leaf addr:0x%x, subgroupid:0x%x, subgroupOrigid:0x%x"
+#define RSVP_LEAF_ARGS(key)                                                                                            \
+    (key).destination, (key).sender, (key).tunnelId, (key).lspId, (key).subLsp.leafDest, (key).subLsp.subGroupId,      \
+        (key).subLsp.subGroupOrigId
+// and from the block itself:
+#define RSVP_PSB_FMT                                                                                                   \
+    "#ID-INFO#[egress:0x%x, ingress:0x%x, session-id:%u, lsp-id:%u, subgrporig-id:0x%x, subgrp-id:%u, s2ldest:0x%x, "  \
+    "out-subgrp %u]"
+#define RSVP_PSB_ARGS(psb)                                                                                             \
+    (psb)->leafKey.destination, (psb)->leafKey.sender, (psb)->leafKey.tunnelId, (psb)->leafKey.lspId,                  \
+        (psb)->leafKey.subLsp.subGroupOrigId, (psb)->leafKey.subLsp.subGroupId, (psb)->leafKey.subLsp.leafDest,        \
+        (psb)->outSubGroupId
 
 // Overwrites every digest and password with asterisks in a copy of an RSVP packet that is about to be shown or stored,
 // wherever their objects stand. 'packet' begins with the common header and may be cut short. Used by every dump of

@@ -186,9 +186,6 @@ uint32_t RSVP_ProcQueryTEDBVersionTimer(void *, RSVP_LOCAL_DATA_S *local)
 #define LEAF_ARGS(key) (key).destination, (key).sender, (key).tunnelId, (key).lspId, (key).subLsp.leafDest
 #define LSP_FMT "lsp(dest addr:0x%x, src addr:0x%x, tunnel id:%d, lsp id:%d)"
 #define LSP_ARGS(key) (key).destination, (key).sender, (key).tunnelId, (key).lspId
-#define SUBGROUP_FMT                                                                                                   \
-    "(dest addr:0x%x, src addr:0x%x, tunnel id:%d, lsp id:%d, leaf addr:0x%x, subgroupid:0x%x, subgroupOrigid:0x%x)"
-#define SUBGROUP_ARGS(key) LEAF_ARGS(key), (key).subLsp.subGroupId, (key).subLsp.subGroupOrigId
 
 // How long an ingress waits for its LSP: the more LSPs there are, the longer.
 static uint32_t IngressReportMs(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
@@ -269,7 +266,7 @@ void RSVP_StopSoftPreemptTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, local}) || psb->softPreemptTimer == 0)
         return;
-    RSVP_TRACE(RSVP_DBG_EVENT, "PSB Delete soft-preemption Timer" SUBGROUP_FMT, SUBGROUP_ARGS(psb->leafKey));
+    RSVP_TRACE(RSVP_DBG_EVENT, "PSB Delete soft-preemption Timer(" RSVP_LEAF_FMT ")", RSVP_LEAF_ARGS(psb->leafKey));
     RSVP_StopTimer(&psb->softPreemptTimer, local);
 }
 
@@ -277,7 +274,8 @@ void RSVP_StopGshutDelTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, local}) || psb->shutdownTimer == 0)
         return;
-    RSVP_TRACE(RSVP_DBG_EVENT, "PSB Delete graceful shutdown delete Timer" SUBGROUP_FMT, SUBGROUP_ARGS(psb->leafKey));
+    RSVP_TRACE(RSVP_DBG_EVENT, "PSB Delete graceful shutdown delete Timer(" RSVP_LEAF_FMT ")",
+               RSVP_LEAF_ARGS(psb->leafKey));
     RSVP_StopTimer(&psb->shutdownTimer, local);
 }
 

@@ -370,35 +370,34 @@ uint32_t RSVP_InSubGroupAging(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_LOCAL_DATA_S 
     return RSVP_OK;
 }
 
+#define LEAF_ENTRY_FMT                                                                                                 \
+    "(dest addr:0x%x, src addr:0x%x, tunnel id:%d, lsp id:%d, leaf addr:0x%x, subgropid:0x%x, subgroupOrigid:0x%x)"
+
 static void ReportLeaf(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (local->RsvpWorkMode != RSVP_ROLE_MASTER)
         return;
-    const RSVP_S2L_LEAF_KEY_S &key = psb->leafKey;
     uint32_t ret = RSVP_LsciSendUpdateMsgTommgr(psb, 0, local);
     if (ret != RSVP_OK)
-        RSVP_TRACE(RSVP_DBG_ERROR,
-                   "Send lsc leaf update msg failed(ErrCode = %u)(dest addr:0x%x, src addr:0x%x, tunnel id:%d, "
-                   "lsp id:%d, leaf addr:0x%x, subgropid:0x%x, subgroupOrigid:0x%x).\r\n",
-                   ret, key.destination, key.sender, key.tunnelId, key.lspId, key.subLsp.leafDest,
-                   key.subLsp.subGroupId, key.subLsp.subGroupOrigId);
+        RSVP_TRACE(RSVP_DBG_ERROR, "Send lsc leaf update msg failed(ErrCode = %u)" LEAF_ENTRY_FMT ".\r\n", ret,
+                   RSVP_LEAF_ARGS(psb->leafKey));
 }
 
 uint32_t RSVP_AddPsbInLeaf(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({lsp, psb, local}))
         return RSVP_ERR;
-    const RSVP_S2L_LEAF_KEY_S &key = psb->leafKey;
     if (psb->leaf)
         return RSVP_OK; // comes again with every refresh of a connected block
 
-    RSVP_LEAF_S *leaf = RSVP_TreeFind(lsp->leafTree, key.subLsp.leafDest);
+    const uint32_t leafDest = psb->leafKey.subLsp.leafDest;
+    RSVP_LEAF_S *leaf = RSVP_TreeFind(lsp->leafTree, leafDest);
     bool isNew = !leaf;
     if (isNew) {
         leaf = RSVP_New<RSVP_LEAF_S>(RSVP_MEM_SIGNAL, local);
         if (!leaf)
             return RSVP_NO_MEMORY;
-        leaf->leafDest = key.subLsp.leafDest;
+        leaf->leafDest = leafDest;
         RSVP_LIST_INIT(leaf->psbList, leafNode);
         RSVP_TreeInsert(lsp->leafTree, leaf);
         if (psb->outBranch)
@@ -408,11 +407,7 @@ uint32_t RSVP_AddPsbInLeaf(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, RSVP_LOCAL_DAT
     psb->leaf = leaf;
     if (isNew)
         ReportLeaf(psb, local);
-    RSVP_TRACE(RSVP_DBG_RESV,
-               "Add leaf(dest addr:0x%x, src addr:0x%x, tunnel id:%d, lsp id:%d, leaf addr:0x%x, subgropid:0x%x, "
-               "subgroupOrigid:0x%x).\r\n",
-               key.destination, key.sender, key.tunnelId, key.lspId, key.subLsp.leafDest, key.subLsp.subGroupId,
-               key.subLsp.subGroupOrigId);
+    RSVP_TRACE(RSVP_DBG_RESV, "Add leaf" LEAF_ENTRY_FMT ".\r\n", RSVP_LEAF_ARGS(psb->leafKey));
     return RSVP_OK;
 }
 

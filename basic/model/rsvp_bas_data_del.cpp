@@ -42,12 +42,7 @@ static constexpr RSVP_SOURCE_S kSource{1006, "rsvp_bas_data_del"};
 
 static void StampDeletion(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    const RSVP_S2L_LEAF_KEY_S &key = psb->leafKey;
-    RSVP_TRACE(RSVP_DBG_PATHTEAR,
-               "Delete psb!\r\n#ID-INFO#[egress:0x%x, ingress:0x%x, session-id:%u, lsp-id:%u, subgrporig-id:0x%x, "
-               "subgrp-id:%u, s2ldest:0x%x, out-subgrp %u]",
-               key.destination, key.sender, key.tunnelId, key.lspId, key.subLsp.subGroupOrigId, key.subLsp.subGroupId,
-               key.subLsp.leafDest, psb->outSubGroupId);
+    RSVP_TRACE(RSVP_DBG_PATHTEAR, "Delete psb!\r\n" RSVP_PSB_FMT, RSVP_PSB_ARGS(psb));
     if (local->frame.RsvpPerfFlag != 1)
         return;
     Systime now{};
@@ -55,6 +50,7 @@ static void StampDeletion(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     if (QOD_SystimeYear(&now) == 0)
         return;
     constexpr uint32_t kInfoLevel = 6;
+    const RSVP_S2L_LEAF_KEY_S &key = psb->leafKey;
     ZIB_syslog(kInfoLevel,
                "[%02u:%02u:%02u:%03u]:perf-test [%4s-0x%08x]RSVP delete psb: IngressAddr: 0x%x, EgressAddr: 0x%x, "
                "TunnelID: %u, LspID: %u",
@@ -79,12 +75,7 @@ uint32_t RSVP_DelReQueryRouteTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         return RSVP_ERR;
     if (psb->reQueryTimer == 0)
         return RSVP_OK;
-    const RSVP_S2L_LEAF_KEY_S &key = psb->leafKey;
-    RSVP_TRACE(RSVP_DBG_EVENT,
-               "PSB Delete Retry Query Route Timer(dest addr:0x%x, src addr:0x%x, tunnel id:%d, lsp id:%d, leaf "
-               "addr:0x%x, subgroupid:0x%x, subgroupOrigid:0x%x)",
-               key.destination, key.sender, key.tunnelId, key.lspId, key.subLsp.leafDest, key.subLsp.subGroupId,
-               key.subLsp.subGroupOrigId);
+    RSVP_TRACE(RSVP_DBG_EVENT, "PSB Delete Retry Query Route Timer(" RSVP_LEAF_FMT ")", RSVP_LEAF_ARGS(psb->leafKey));
     RSVP_StopTimer(&psb->reQueryTimer, local);
     return RSVP_OK;
 }

@@ -98,13 +98,9 @@ uint32_t RSVP_AddPsbInUpStreamNbr(RSVP_PSB_S *psb, RSVP_NBR_S *nbr, RSVP_LOCAL_D
     return RSVP_OK;
 }
 
-#define LINK_FMT                                                                                                       \
-    "(dest addr:0x%x, src addr:0x%x, tunnel id:%d, lsp id:%d, leaf addr:0x%x, subgroupid:0x%x, subgroupOrigid:0x%x, "  \
-    "PrevHopAddr:0x%x, NextHopAddr:0x%x,InIfAddr:0x%x, OutIfAddr:0x%x)"
+#define LINK_FMT "(" RSVP_LEAF_FMT ", PrevHopAddr:0x%x, NextHopAddr:0x%x,InIfAddr:0x%x, OutIfAddr:0x%x)"
 #define LINK_ARGS(psb)                                                                                                 \
-    (psb)->leafKey.destination, (psb)->leafKey.sender, (psb)->leafKey.tunnelId, (psb)->leafKey.lspId,                  \
-        (psb)->leafKey.subLsp.leafDest, (psb)->leafKey.subLsp.subGroupId, (psb)->leafKey.subLsp.subGroupOrigId,        \
-        (psb)->PrevHopAddr, (psb)->NextHopAddr, (psb)->InIfAddr, (psb)->OutIfAddr
+    RSVP_LEAF_ARGS((psb)->leafKey), (psb)->PrevHopAddr, (psb)->NextHopAddr, (psb)->InIfAddr, (psb)->OutIfAddr
 
 RSVP_PSB_NBR_NODE_S *RSVP_AddPsbInDownStreamNbr(RSVP_PSB_S *psb, RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {

@@ -100,6 +100,13 @@ uint32_t RSVP_DeletePsb4P2mp(RSVP_IN_BRANCH_S *inBranch, RSVP_OUT_BRANCH_S *outB
     return RSVP_OK;
 }
 
+#define LEAF_ENTRY_FMT                                                                                                 \
+    "[EgressAddr:0x%x, TunnleId:%u, TunnelExtId:0x%x, SenderAddr:0x%x, lspid:%u, leaf addr:0x%x, subgroupid:0x%x, "    \
+    "subgroupOrigid:0x%x"
+#define LEAF_ENTRY_ARGS(key)                                                                                           \
+    (key).destination, (key).tunnelId, (key).tunnelExtId, (key).sender, (key).lspId, (key).subLsp.leafDest,            \
+        (key).subLsp.subGroupId, (key).subLsp.subGroupOrigId
+
 static void AskToDeleteLeaf(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (local->RsvpWorkMode != RSVP_ROLE_MASTER)
@@ -109,12 +116,8 @@ static void AskToDeleteLeaf(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     if (ret == RSVP_OK)
         return;
     RSVP_CountUp(local->label.deleteLeafFail);
-    const RSVP_S2L_LEAF_KEY_S &key = psb->leafKey;
-    RSVP_TRACE(RSVP_DBG_ERROR,
-               "Send Delete Message to LSC Failed![EgressAddr:0x%x, TunnleId:%u, TunnelExtId:0x%x, SenderAddr:0x%x, "
-               "lspid:%u, leaf addr:0x%x, subgroupid:0x%x, subgroupOrigid:0x%x, ErrCode:%u]\r\n",
-               key.destination, key.tunnelId, key.tunnelExtId, key.sender, key.lspId, key.subLsp.leafDest,
-               key.subLsp.subGroupId, key.subLsp.subGroupOrigId, ret);
+    RSVP_TRACE(RSVP_DBG_ERROR, "Send Delete Message to LSC Failed!" LEAF_ENTRY_FMT ", ErrCode:%u]\r\n",
+               LEAF_ENTRY_ARGS(psb->leafKey), ret);
 }
 
 uint32_t RSVP_RemovePsbFromLeaf(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
@@ -132,12 +135,7 @@ uint32_t RSVP_RemovePsbFromLeaf(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, RSVP_LOCA
     AskToDeleteLeaf(psb, local);
     RSVP_TreeRemove(lsp->leafTree, leaf);
     RSVP_Free(&leaf, local);
-    const RSVP_S2L_LEAF_KEY_S &key = psb->leafKey;
-    RSVP_TRACE(RSVP_DBG_RESVTEAR,
-               "Delete leaf[EgressAddr:0x%x, TunnleId:%u, TunnelExtId:0x%x, SenderAddr:0x%x, lspid:%u, leaf "
-               "addr:0x%x, subgroupid:0x%x, subgroupOrigid:0x%x]\r\n",
-               key.destination, key.tunnelId, key.tunnelExtId, key.sender, key.lspId, key.subLsp.leafDest,
-               key.subLsp.subGroupId, key.subLsp.subGroupOrigId);
+    RSVP_TRACE(RSVP_DBG_RESVTEAR, "Delete leaf" LEAF_ENTRY_FMT "]\r\n", LEAF_ENTRY_ARGS(psb->leafKey));
     return RSVP_OK;
 }
 

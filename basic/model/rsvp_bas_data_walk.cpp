@@ -380,12 +380,7 @@ uint32_t RSVP_StartVisitAllPsb(RSVP_PSB_VISIT visit, const void *arg, uint32_t a
 
 static void VisitPsb(RSVP_PSB_S *psb, RSVP_VISIT_DATA_S *data, RSVP_LOCAL_DATA_S *local)
 {
-    const RSVP_S2L_LEAF_KEY_S &key = psb->leafKey;
-    RSVP_TRACE(RSVP_DBG_EVENT,
-               "Visiting one psb...\r\n#ID-INFO#[egress:0x%x, ingress:0x%x, session-id:%u, lsp-id:%u, "
-               "subgrporig-id:0x%x, subgrp-id:%u, s2ldest:0x%x, out-subgrp %u]",
-               key.destination, key.sender, key.tunnelId, key.lspId, key.subLsp.subGroupOrigId, key.subLsp.subGroupId,
-               key.subLsp.leafDest, psb->outSubGroupId);
+    RSVP_TRACE(RSVP_DBG_EVENT, "Visiting one psb...\r\n" RSVP_PSB_FMT, RSVP_PSB_ARGS(psb));
     data->visit(psb, VisitArg(data), local);
 }
 
