@@ -8,6 +8,7 @@
 
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
+#include "include/rsvp_order.h"
 #include "include/rsvp_result.h"
 #include "include/rsvp_type_dbg.h"
 #include "platform/calendar.h"
@@ -75,23 +76,14 @@ int32_t RSVP_CompareDebugSwtKey(const RSVP_DEBUG_COND_KEY_S *a, const RSVP_DEBUG
 {
     if (RSVP_AnyNull({a, b}))
         return 0;
-    auto order = [](uint32_t x, uint32_t y) { return x < y ? -1 : x > y ? 1 : 0; };
-    int32_t ret = order(a->category, b->category);
-    if (ret == 0)
-        ret = order(a->type, b->type);
-    if (ret != 0)
-        return ret;
-
+    using KEY = RSVP_DEBUG_COND_KEY_S;
+    int32_t order = RSVP_OrderBy(a, b, &KEY::category, &KEY::type);
+    if (order != 0)
+        return order;
     if (a->type == RSVP_DBGCOND_NBR)
-        return order(a->nbrAddr, b->nbrAddr);
-    if (a->type != RSVP_DBGCOND_LSP)
-        return 0;
-    ret = order(a->sessionId, b->sessionId);
-    if (ret == 0)
-        ret = order(a->lspId, b->lspId);
-    if (ret == 0)
-        ret = order(a->egress, b->egress);
-    return ret != 0 ? ret : order(a->ingress, b->ingress);
+        return RSVP_Order(a->nbrAddr, b->nbrAddr);
+    return a->type == RSVP_DBGCOND_LSP ? RSVP_OrderBy(a, b, &KEY::sessionId, &KEY::lspId, &KEY::egress, &KEY::ingress)
+                                       : 0;
 }
 
 static bool PassesLspCond(const RSVP_DBG_COND_S &cond, const RSVP_DBG_CONTEXT_S &context)

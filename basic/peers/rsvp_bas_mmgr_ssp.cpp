@@ -5,6 +5,7 @@
 #include "include/rsvp_channel.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
+#include "include/rsvp_order.h"
 #include "include/rsvp_result.h"
 #include "include/rsvp_time.h"
 #include "platform/host.h"
@@ -68,11 +69,10 @@ int32_t RSVP_SspCompareMsgCallBack(MmgrInst *, const void *a, const void *b)
 {
     if (RSVP_AnyNull({a, b}))
         return 1;
-    auto order = [](uint32_t x, uint32_t y) { return x < y ? -1 : x > y ? 1 : 0; };
     uint32_t business = BodyOf(a)->uiBusinessType;
     if (business != BodyOf(b)->uiBusinessType)
-        return order(business, BodyOf(b)->uiBusinessType);
-    return business == BUSINESS_SUBSCRIPTION ? order(BodyOf(a)->uiTargetId, BodyOf(b)->uiTargetId) : 1;
+        return RSVP_Order(business, BodyOf(b)->uiBusinessType);
+    return business == BUSINESS_SUBSCRIPTION ? RSVP_Order(BodyOf(a)->uiTargetId, BodyOf(b)->uiTargetId) : 1;
 }
 
 uint32_t RSVP_SspProcMsgMergeCallBack(MmgrInst *, uint32_t newOp, const void *, uint32_t oldOp, const void *,

@@ -11,6 +11,7 @@
 #include "include/rsvp_channel.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
+#include "include/rsvp_order.h"
 #include "include/rsvp_type_addr.h"
 #include "include/rsvp_type_car.h"
 #include "include/rsvp_type_job.h"
@@ -23,17 +24,9 @@ static constexpr RSVP_SOURCE_S kSource{1034, "rsvp_bas_mmgr_socket"};
 static constexpr uint32_t kSeqType = 1;
 static constexpr uint32_t kEntryFlags = 4; // with 0xFFFF: the channel decides by itself
 
-static int32_t Order(uint32_t a, uint32_t b)
-{
-    return a < b ? -1 : a > b;
-}
-
 int32_t RSVP_Compare_SocketJobCb(const RSVP_JOB_CB_S *a, const RSVP_JOB_CB_S *b)
 {
-    if (RSVP_AnyNull({a, b}))
-        return 0;
-    int32_t order = Order(a->kind, b->kind);
-    return order != 0 ? order : Order(a->socketId, b->socketId);
+    return RSVP_AnyNull({a, b}) ? 0 : RSVP_OrderBy(a, b, &RSVP_JOB_CB_S::kind, &RSVP_JOB_CB_S::socketId);
 }
 
 // What the channel sends, and how
@@ -151,17 +144,17 @@ int32_t RSVP_ProcSockMsgCompare(MmgrInst *, const void *a, const void *b)
     const RSVP_SOCK_SEND_ENTRY_S *y = EntryOf(b);
     OPERATION_GROUP group = GroupOf(x->oper);
     if (group != GroupOf(y->oper))
-        return Order(x->oper, y->oper);
+        return RSVP_Order(x->oper, y->oper);
     switch (group) {
     case MASTER_SOCKET:
     case SLAVE_SOCKET:
-        return Order(x->sockHandle, y->sockHandle);
+        return RSVP_Order(x->sockHandle, y->sockHandle);
     case BINDING:
-        return Order(x->ifIndex, y->ifIndex);
+        return RSVP_Order(x->ifIndex, y->ifIndex);
     case OPTION:
-        return Order(x->optSn, y->optSn);
+        return RSVP_Order(x->optSn, y->optSn);
     default:
-        return Order(x->oper, y->oper);
+        return RSVP_Order(x->oper, y->oper);
     }
 }
 

@@ -9,6 +9,7 @@
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_object.h"
+#include "include/rsvp_order.h"
 #include "include/rsvp_time.h"
 #include "include/rsvp_timer_param.h"
 #include "include/rsvp_type_addr.h"
@@ -28,7 +29,7 @@ static constexpr uint8_t kUsable = 1;               // subState
 
 int32_t RSVP_CompareSocketPath(const RSVP_SOCKET_PATH_KEY_S *a, const RSVP_SOCKET_PATH_KEY_S *b)
 {
-    return a->destAddr < b->destAddr ? -1 : a->destAddr > b->destAddr;
+    return RSVP_Order(a->destAddr, b->destAddr);
 }
 
 static bool IsMaster(const RSVP_LOCAL_DATA_S *local)

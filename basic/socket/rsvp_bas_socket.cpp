@@ -15,6 +15,7 @@
 #include "include/rsvp_lasterr.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
+#include "include/rsvp_order.h"
 #include "include/rsvp_type_car.h"
 #include "include/rsvp_type_if.h"
 #include "platform/channel.h"
@@ -202,11 +203,7 @@ enum : uint32_t { // first numbers of the machines in the trace
 
 int32_t RSVP_Compare_SocketId(const uint32_t *a, const uint32_t *b)
 {
-    if (RSVP_AnyNull({a, b}))
-        return 0;
-    auto x = static_cast<int32_t>(*a);
-    auto y = static_cast<int32_t>(*b);
-    return x < y ? -1 : x > y;
+    return RSVP_AnyNull({a, b}) ? 0 : RSVP_Order(static_cast<int32_t>(*a), static_cast<int32_t>(*b));
 }
 
 static void LinkSocket(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)

@@ -6,8 +6,10 @@
 #include "basic/model/rsvp_bas_data_car.h"
 #include "basic/model/rsvp_bas_data_wl.h"
 #include "basic/socket/rsvp_bas_mmgr_socket.h"
+#include "basic/socket/rsvp_bas_socket.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
+#include "include/rsvp_order.h"
 #include "include/rsvp_type_addr.h"
 #include "include/rsvp_type_car.h"
 #include "include/rsvp_type_if.h"
@@ -114,13 +116,8 @@ void RSVP_SetSockPktTraceOpt(const SOCK_FD_S *fd, uint32_t traceHandle, uint32_t
 
 int32_t RSVP_CompareInetSession(const RSVP_INET_SESSION_KEY_S *a, const RSVP_INET_SESSION_KEY_S *b)
 {
-    if (a->localAddr != b->localAddr)
-        return a->localAddr < b->localAddr ? -1 : 1;
-    if (a->peerAddr != b->peerAddr)
-        return a->peerAddr < b->peerAddr ? -1 : 1;
-    auto x = static_cast<int32_t>(a->socketId);
-    auto y = static_cast<int32_t>(b->socketId);
-    return x < y ? -1 : x > y;
+    int32_t order = RSVP_OrderBy(a, b, &RSVP_INET_SESSION_KEY_S::localAddr, &RSVP_INET_SESSION_KEY_S::peerAddr);
+    return order != 0 ? order : RSVP_Compare_SocketId(&a->socketId, &b->socketId);
 }
 
 RSVP_INET_SESSION_S *RSVP_AddInetSessionNode(const RSVP_INET_SESSION_KEY_S *key, RSVP_LOCAL_DATA_S *local)
