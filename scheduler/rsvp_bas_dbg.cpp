@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "include/rsvp_free_all.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_order.h"
@@ -142,12 +143,8 @@ uint32_t RSVP_DbgCheckAllCond(uint32_t mask, RSVP_LOCAL_DATA_S *local)
 
 void RSVP_DestroyDbgCondTree(RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({local}))
-        return;
-    while (RSVP_DBG_COND_S *cond = RSVP_TreeFirst(local->frame.dbgCondTree)) {
-        RSVP_TreeRemove(local->frame.dbgCondTree, cond);
-        RSVP_Free(&cond, local);
-    }
+    if (!RSVP_AnyNull({local}))
+        RSVP_FreeAll(local->frame.dbgCondTree, local);
 }
 
 void RSVP_DbgGetConditionStr(uint32_t mask, RSVP_LOCAL_DATA_S *local)

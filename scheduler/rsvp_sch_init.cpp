@@ -25,6 +25,7 @@
 #include "core/peers/rsvp_cor_ha.h"
 #include "core/reliable/rsvp_cor_auth.h"
 #include "core/route/rsvp_cor_route_subs.h"
+#include "include/rsvp_free_all.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"
@@ -256,21 +257,13 @@ uint32_t RSVP_Construct(uint32_t phase, uint32_t pid, uint32_t cid, RSVP_LOCAL_D
     }
 }
 
-template <class Elem> static void EmptyList(RSVP_LIST_S<Elem> &list, RSVP_LOCAL_DATA_S *local)
-{
-    while (Elem *elem = RSVP_ListFirst(list)) {
-        RSVP_ListRemove(list, elem);
-        RSVP_Free(&elem, local);
-    }
-}
-
 static void ReleasePeers(RSVP_LOCAL_DATA_S *local)
 {
-    EmptyList(local->maintain.dbgTnnlList, local);
+    RSVP_FreeAll(local->maintain.dbgTnnlList, local);
     RSVP_HA_Deinit(local); // still knows the instances
     while (const RSVP_DI_RSVP_CB_S *instance = RSVP_ListFirst(local->peers.rsvpList))
         RSVP_HA_DelDiRsvpCmCb(instance->pid, local);
-    EmptyList(local->maintain.dbgNbrList, local);
+    RSVP_FreeAll(local->maintain.dbgNbrList, local);
 
     // The library ends the channels that are left; nothing may reach them afterwards.
     APPMMGR_DestroyLib(local->peers.mmgrLib);
@@ -290,11 +283,8 @@ static void ReleaseLogs(RSVP_LOCAL_DATA_S *local)
     RSVP_DeinitGenDebugLib(local);
     RSVP_FREELastError(local);
     RSVP_FreeCacheLastRecord(local);
-    EmptyList(local->maintain.errPktList, local);
-    while (RSVP_LSP_DOWN_LOG_S *record = RSVP_SListFirst(local->maintain.lspDownList)) {
-        RSVP_SListRemove(local->maintain.lspDownList, record);
-        RSVP_Free(&record, local);
-    }
+    RSVP_FreeAll(local->maintain.errPktList, local);
+    RSVP_FreeAll(local->maintain.lspDownList, local);
     while (RSVP_LSP_DOWN_PATH_LOG_S *record = RSVP_SListFirst(local->maintain.lspDownPathList)) {
         RSVP_SListRemove(local->maintain.lspDownPathList, record);
         RSVP_DeleteLogLspDownPathListNode(record);

@@ -63,8 +63,7 @@ void RSVP_TimerDeInit(RSVP_LOCAL_DATA_S *local)
         &local->maintain.lspDownTimer,    &local->maintain.sendAlarmTimer,
     };
     for (TimerId *timer : global)
-        if (*timer != 0)
-            RSVP_StopTimer(timer, local);
+        RSVP_StopTimer(timer, local);
 
     RSVP_LOCAL_FRAME_S &frame = local->frame;
     if (frame.timerLib) {

@@ -11,6 +11,7 @@
 #include "core/bfd/rsvp_cor_bfd_cfghandler.h"
 #include "core/bypass/rsvp_cor_frr_timer.h"
 #include "core/interface/rsvp_cor_if.h"
+#include "include/rsvp_free_all.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_order.h"
 #include "include/rsvp_result.h"
@@ -162,11 +163,7 @@ void RSVP_DeleteAddr(RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local)
         return;
     if (RSVP_IFENTRY_S *ifEntry = RSVP_FindIfEntry(addr->ifIndex, local))
         RSVP_ListRemove(ifEntry->addrList, addr);
-    for (RSVP_SOCK_WAIT_PEER_S &waiting : addr->socket.waitSessList) {
-        RSVP_ListRemove(addr->socket.waitSessList, &waiting);
-        RSVP_SOCK_WAIT_PEER_S *gone = &waiting;
-        RSVP_Free(&gone, local);
-    }
+    RSVP_FreeAll(addr->socket.waitSessList, local);
     RSVP_DelAllSocketPathforSocketCb(&addr->socket, local);
     RSVP_StopTimer(&addr->socket.delayCreateTimer, local);
     RSVP_StopTimer(&addr->conflictTimer, local);

@@ -12,6 +12,7 @@
 #include "core/backup/rsvp_cor_ha_rbackup_sock.h"
 #include "core/config/rsvp_cor_cfg_trace.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
+#include "include/rsvp_free_all.h"
 #include "include/rsvp_lasterr.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
@@ -245,15 +246,6 @@ bool RSVP_IsSocketUsable(const RSVP_SOCKET_CB_S *socket, const RSVP_LOCAL_DATA_S
 {
     bool isMaster = local->RsvpWorkMode == RSVP_ROLE_MASTER;
     return socket->sockState == (isMaster ? uint32_t{RSVP_MSOCK_READY} : uint32_t{RSVP_SSOCK_READY});
-}
-
-static void FreeWaitingPeers(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
-{
-    for (RSVP_SOCK_WAIT_PEER_S &waiting : socket->waitSessList) {
-        RSVP_ListRemove(socket->waitSessList, &waiting);
-        RSVP_SOCK_WAIT_PEER_S *gone = &waiting;
-        RSVP_Free(&gone, local);
-    }
 }
 
 // The service forgets the rates of peers with their socket, and the peers ask for them only once: they wait for the
@@ -621,7 +613,7 @@ void RSVP_DeleteSocketCb(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({socket, local}))
         return;
     RSVP_StopSocketDelayCreateTimer(socket, local);
-    FreeWaitingPeers(socket, local);
+    RSVP_FreeAll(socket->waitSessList, local);
     RSVP_ADDR_S *addr = RSVP_AddrOfSocket(socket);
     if (!addr) {
         RSVP_TRACE(RSVP_DBG_SOCKET, "Global socket, do not need delete!");
