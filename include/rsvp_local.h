@@ -81,3 +81,16 @@ struct RSVP_LOCAL_DATA_S {
     RSVP_LOCAL_MAINTAIN_S maintain;
     RSVP_LOCAL_CAPTURE_S capture;
 };
+
+inline bool RSVP_IsMaster(const RSVP_LOCAL_DATA_S *local)
+{
+    return local->RsvpWorkMode == RSVP_ROLE_MASTER;
+}
+inline bool RSVP_IsSlave(const RSVP_LOCAL_DATA_S *local)
+{
+    return local->RsvpWorkMode == RSVP_ROLE_SLAVE;
+}
+inline bool RSVP_IsFirstInstance(const RSVP_LOCAL_DATA_S *local)
+{
+    return local->Rsvp0Pid == local->RsvpPid;
+}

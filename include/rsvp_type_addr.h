@@ -6,8 +6,9 @@
 #include "platform/calendar.h"
 #include "platform/timer.h"
 
-inline constexpr uint32_t RSVP_NO_SOCKET = 0xFFFFFFFF; // socketId or pipeId while there is none
-inline constexpr uint32_t RSVP_NO_IF = 0xFFFFFFFF;     // no interface; also the index of the default entry
+inline constexpr uint32_t RSVP_NO_SOCKET = 0xFFFFFFFF;          // socketId or pipeId while there is none
+inline constexpr uint32_t RSVP_NO_IF = 0xFFFFFFFF;              // no interface; also the index of the default entry
+inline constexpr uint32_t RSVP_GLOBAL_SOCKET_ADDR = 0xFFFFFFFF; // ipAddr of the global socket
 
 enum : uint32_t { // sockCmptState: the relation with the socket service
     RSVP_SOCK_CMPT_DOWN = 0,
@@ -97,7 +98,7 @@ struct RSVP_SOCKET_PATH_KEY_S {
 // Socket control block: one per local address (also that of the LSR-ID), and one for the global socket.
 struct RSVP_SOCKET_CB_S {
     AVL3_NODE sockIdNode; // in the instance's tree of sockets that exist
-    uint32_t ipAddr;      // all ones for the global socket
+    uint32_t ipAddr;      // RSVP_GLOBAL_SOCKET_ADDR for the global socket
     uint32_t sockHandle;  // what the socket service reports back: the address, 0 for the global socket
     uint32_t socketId;    // RSVP_NO_SOCKET while there is none; compared as a signed number
     uint32_t pipeId;      // carries the packets; valid only while socketId is
@@ -149,7 +150,7 @@ struct RSVP_ADDR_S {
 // The record that a socket control block is embedded in; null for the global socket, which has none.
 inline RSVP_ADDR_S *RSVP_AddrOfSocket(RSVP_SOCKET_CB_S *socket)
 {
-    if (socket->ipAddr == RSVP_NO_IF)
+    if (socket->ipAddr == RSVP_GLOBAL_SOCKET_ADDR)
         return nullptr;
     void *addr = static_cast<std::byte *>(static_cast<void *>(socket)) - offsetof(RSVP_ADDR_S, socket);
     return static_cast<RSVP_ADDR_S *>(addr);

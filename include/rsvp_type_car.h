@@ -18,6 +18,10 @@ enum : uint32_t { // action of an inet-session option
     RSVP_INET_SESS_ADD = 0,
     RSVP_INET_SESS_DELETE = 1,
 };
+enum : uint32_t { // action of a micro-isolation CAR option
+    RSVP_MICRO_CAR_ENABLE = 0,
+    RSVP_MICRO_CAR_DISABLE = 1,
+};
 
 // Ordered by the first three; socketId as a signed number.
 struct RSVP_INET_SESSION_KEY_S {

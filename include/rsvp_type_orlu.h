@@ -88,9 +88,19 @@ struct RSVP_CAP_SREFRESH_KEY_S {
     RSVP_S2L_LEAF_KEY_S stLspKey;
 };
 
+enum : uint8_t { // direction of a capture
+    RSVP_CAPDIR_RECEIVE = 1,
+    RSVP_CAPDIR_SEND = 2,
+};
+enum : uint8_t { // kinds of captured packets
+    RSVP_CAPMSG_PATH = 1,
+    RSVP_CAPMSG_RESV = 2,
+    RSVP_CAPMSG_HELLO = 3,
+    RSVP_CAPMSG_SREFRESH = 4,
+};
 struct RSVP_CAP_PKT_KEY_S {
-    uint8_t ucDirection; // 1 receive, 2 send
-    uint8_t ucMsgType;   // 1 Path, 2 Resv, 3 Hello, 4 Srefresh
+    uint8_t ucDirection; // RSVP_CAPDIR_RECEIVE ..
+    uint8_t ucMsgType;   // RSVP_CAPMSG_PATH ..
     uint32_t uiCapAddr;
     union {
         RSVP_S2L_LEAF_KEY_S stLspKey;
@@ -100,16 +110,21 @@ struct RSVP_CAP_PKT_KEY_S {
 };
 
 struct RSVP_CAP_SOCK_KEY_S {
-    uint8_t ucDirection; // 1 receive, 2 send
+    uint8_t ucDirection; // RSVP_CAPDIR_RECEIVE ..
     uint32_t uiSockId;
     uint32_t uiPipeId;
 };
 
+enum : uint8_t { // state of the capture of one packet
+    RSVP_CAPPKT_CAPTURING = 1,
+    RSVP_CAPPKT_STOPPED = 2,
+    RSVP_CAPPKT_ENDED = 3,
+};
 struct RSVP_CAP_PKT_ENTRY_S {
     AVL3_NODE treeNode;
     DLL_NODE listNode; // of its time-out entry
     RSVP_CAP_PKT_KEY_S stKey;
-    uint8_t ucCapState;                        // 1 capturing, 2 stopped, 3 ended
+    uint8_t ucCapState;                        // RSVP_CAPPKT_
     uint32_t uiStartTime;                      // seconds
     RSVP_CAP_SOCK_KEY_S stCapSockKey;          // all zero while it runs on none
     RSVP_CAP_TIMEOUT_ENTRY_S *pstTimeOutEntry; // not owned; null while it has none
@@ -121,12 +136,20 @@ struct RSVP_CAP_PKT_ENTRY_S {
     uint32_t uiFilterDst;
 };
 
+enum : uint8_t { // state of the capture at one socket
+    RSVP_CAPSTATE_IDLE = 0,
+    RSVP_CAPSTATE_START_REQUESTED = 1,
+    RSVP_CAPSTATE_CAPTURING = 2,
+    RSVP_CAPSTATE_STOP_REQUESTED = 3,
+    RSVP_CAPSTATE_STOPPED = 4, // its result is still to come
+    RSVP_CAPSTATE_START_FAILED = 5,
+};
 struct RSVP_CAP_SOCK_ENTRY_S {
     AVL3_NODE treeNode;
     RSVP_CAP_SOCK_KEY_S stKey;
     uint32_t uiFilterSrc; // 0: none
     uint32_t uiFilterDst;
-    uint8_t ucCapState; // 0 idle, 1 start requested, 2 capturing, 3 stop requested, 4 stopped, 5 start failed
+    uint8_t ucCapState; // RSVP_CAPSTATE_
     uint32_t uiStartSn; // of the request that waits for its acknowledgement, else 0
     uint32_t uiStopSn;
 };

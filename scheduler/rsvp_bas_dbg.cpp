@@ -229,7 +229,7 @@ static void BuildLogPath()
 [[gnu::format(printf, 5, 0)]] static void LogToFile(const RSVP_LOCAL_DATA_S *local, const char *function,
                                                     const char *file, uint32_t line, const char *format, va_list args)
 {
-    char role = !local ? 'N' : local->RsvpWorkMode == RSVP_ROLE_SLAVE ? 'S' : 'M';
+    char role = !local ? 'N' : RSVP_IsSlave(local) ? 'S' : 'M';
     TIME_OF_DAY_S now = TimeOfDay();
     char text[1024];
     int head = snprintf_truncated_s(text, sizeof(text), "\r\n[RSVP %c] [%u:%u:%u:%u] <%s:%s:%u>:", role, now.hour,

@@ -206,7 +206,7 @@ uint32_t RSVP_StartSoftStateRefreshBkgdJob(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
-    if (local->RsvpWorkMode == RSVP_ROLE_SLAVE) {
+    if (RSVP_IsSlave(local)) {
         RSVP_TRACE(RSVP_DBG_SREFRESH, "slave not start refresh job.");
         return RSVP_OK;
     }

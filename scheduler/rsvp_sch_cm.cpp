@@ -323,7 +323,7 @@ void RSVP_ProcPidByIfNotifyMsgWithIfIndex(const RSVP_DEPLOY_REC_S *record, RSVP_
     }
     ifEntry->smoothVer = local->peers.CfgSmoothVer;
     ifEntry->ownerPid = record->pid;
-    if (local->RsvpWorkMode == RSVP_ROLE_MASTER) {
+    if (RSVP_IsMaster(local)) {
         RSVP_BindIfToSocket(ifEntry, local);
         RSVP_CreateSocketInIfEntry(ifEntry, local);
     }

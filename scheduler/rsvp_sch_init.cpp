@@ -12,7 +12,7 @@
 #include "basic/maintain/rsvp_bas_patch.h"
 #include "basic/peers/rsvp_bas_cm.h"
 #include "basic/peers/rsvp_bas_mmgr_ssp.h"
-#include "basic/socket/rsvp_bas_sock_path.h"
+#include "basic/socket/rsvp_bas_socket.h"
 #include "core/bfd/rsvp_cor_bfd_cfghandler.h"
 #include "core/bfd/rsvp_cor_bfd_sessionm.h"
 #include "core/bfd/rsvp_cor_bfd_sighandler.h"
@@ -79,8 +79,8 @@ static void InitBfd(RSVP_LOCAL_DATA_S *local)
     RSVP_BFD_InitSessionFsm(local);
     RSVP_BFD_InitStateSubsFsm(local);
     local->bfd.GfdReady = 0;
-    local->bfd.uiGlobalBfdCap = 1;
-    local->bfd.uiGlobalBfdCapCfg = 2;
+    local->bfd.uiGlobalBfdCap = RSVP_BFD_NOT_ALLOWED;
+    local->bfd.uiGlobalBfdCapCfg = RSVP_BFD_CFG_BLOCKED;
     RSVP_BFD_SetBfdParamWithDefaultValue(&local->bfd.stGlobalBfdParam, local);
 }
 
@@ -154,23 +154,13 @@ static uint32_t InitStores(RSVP_LOCAL_DATA_S *local)
     return RSVP_OK;
 }
 
-static void InitGlobalSocket(RSVP_LOCAL_DATA_S *local)
-{
-    RSVP_SOCKET_CB_S &socket = local->socket.globalSocket;
-    socket.ipAddr = 0xFFFFFFFF;
-    socket.socketId = RSVP_NO_SOCKET;
-    socket.pipeId = RSVP_NO_SOCKET;
-    RSVP_LIST_INIT(socket.waitSessList, listNode);
-    RSVP_TREE_INIT(socket.sockPathTree, RSVP_CompareSocketPath, key, treeNode);
-}
-
 uint32_t RSVP_InitLocal(uint32_t pid, uint32_t cid, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     std::memset(local, 0, sizeof(*local));
     RSVP_InitTreesInLocal(local); // these two first, since teardown walks them whatever fails
-    InitGlobalSocket(local);
+    RSVP_InitSocketCb(&local->socket.globalSocket, RSVP_GLOBAL_SOCKET_ADDR, 0);
     SetIdentity(pid, cid, local);
     uint32_t ret = RSVP_InitDataHandle(local);
     if (ret != RSVP_OK) {

@@ -175,7 +175,7 @@ uint32_t RSVP_ProcSocketData(uint8_t *packet, uint32_t length, const SOCK_RECV_S
     }
     RSVP_PKT_INFO_S pkt{};
     uint32_t ret = RSVP_OK;
-    if (local->RsvpWorkMode == RSVP_ROLE_SLAVE) {
+    if (RSVP_IsSlave(local)) {
         RSVP_CountUp(local->socket.slaveDrops);
     } else {
         if (info->traceHandle != 0)

@@ -176,7 +176,7 @@ uint32_t RSVP_IterProcMsg(const uint8_t *msg, RSVP_MSG_HANDLER handler, RSVP_LOC
 
 static uint32_t ProcBackupMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
 {
-    bool isMaster = local->RsvpWorkMode == RSVP_ROLE_MASTER;
+    bool isMaster = RSVP_IsMaster(local);
     local->frame.rcvHaiCount++;
     (isMaster ? local->frame.rcvHaiMasterCount : local->frame.rcvHaiSlaveCount)++;
     if (!RSVP_HA_ProcRsvpHAIMsg)

@@ -92,7 +92,7 @@ uint32_t RSVP_HA_ProcSspStopPrimaryMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *lo
     if (RSVP_AnyNull({msg, local}))
         return RSVP_ERR;
     uint32_t ret = RSVP_OK;
-    if (local->RsvpWorkMode == RSVP_ROLE_SLAVE)
+    if (RSVP_IsSlave(local))
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: I am slave already now, return (Ret=%u)", ret);
     else if (RSVP_IsStoppingWork(local))
         ret = RSVP_FAIL("RSVP_HA: Stop work is doing now, return (Ret=%u)", uint32_t{RSVP_ERR});
@@ -104,7 +104,7 @@ uint32_t RSVP_HA_ProcSspStopPrimaryMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *lo
 
 static uint32_t BecomeMaster(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
 {
-    if (local->RsvpWorkMode == RSVP_ROLE_MASTER) {
+    if (RSVP_IsMaster(local)) {
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: I am master already, no need to prompt primary.");
         return RSVP_OK;
     }
@@ -162,7 +162,7 @@ uint32_t RSVP_HA_ProcSspNewBackupMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *loca
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_HA: Process new backup msg from SEM now.");
     CountNewBackup(local);
-    if (local->RsvpWorkMode != RSVP_ROLE_MASTER)
+    if (!RSVP_IsMaster(local))
         return RSVP_ERR;
     HAF_SendNewBackupAck(msg);
     uint32_t partnerCid = RSVP_NO_PARTNER;
@@ -186,7 +186,7 @@ uint32_t RSVP_HA_ProcSspBackupGoneMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *loc
     if (RSVP_AnyNull({msg, local}))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_HA: Process backup gone msg from SEM.");
-    if (local->RsvpWorkMode != RSVP_ROLE_MASTER)
+    if (!RSVP_IsMaster(local))
         return RSVP_FAIL("RSVP_HA: Now role is not master, and return (Ret=%u).", uint32_t{RSVP_ERR});
     if (RSVP_HA_IsSlaveAvailable(local) != 1)
         return RSVP_FAIL("RSVP_HA: Now backup had not processed start work msg, and return (Ret=%u).",
@@ -212,7 +212,7 @@ uint32_t RSVP_HA_ProcPartnerCmpntStatus(const uint8_t *msg, RSVP_LOCAL_DATA_S *l
         return RSVP_FAIL("RSVP_HA: Get a subbscribee's info failed, (HaRetCode=%u).", ret);
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_HA: Receive subscirbee's (Pid=%u) subscirbe notify msg.", partner.id);
     RSVP_TraceInfoToBuf(local, "RSVP_HA: Receive subscirbee's (Pid=%u) subscirbe notify msg.", partner.id);
-    if (local->RsvpWorkMode != RSVP_ROLE_MASTER && partner.id != local->socket.sockSvcCid) {
+    if (!RSVP_IsMaster(local) && partner.id != local->socket.sockSvcCid) {
         RSVP_TRACE(RSVP_DBG_ERROR, "Only Master Rsvp should Process partner Status except SOCKET.");
         return RSVP_OK;
     }

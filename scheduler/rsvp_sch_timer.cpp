@@ -87,7 +87,7 @@ void RSVP_RecvTimer(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
         return;
     }
     RSVP_TRACE(RSVP_DBG_TIMER, "PM timer mesage received.");
-    if (local->RsvpWorkMode == RSVP_ROLE_MASTER)
+    if (RSVP_IsMaster(local))
         PM_RecvTimerMsg(msg + 8, local->maintain.pmLib);
 }
 

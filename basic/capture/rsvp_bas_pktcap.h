@@ -6,7 +6,7 @@ int32_t RSVP_Compare_CapTimeOutKey(const RSVP_CAP_TIMEOUT_KEY_S *a, const RSVP_C
 int32_t RSVP_Compare_CapPktEntryKey(const RSVP_CAP_PKT_KEY_S *a, const RSVP_CAP_PKT_KEY_S *b);
 int32_t RSVP_Compare_CapPktSockKey(const RSVP_CAP_SOCK_KEY_S *a, const RSVP_CAP_SOCK_KEY_S *b);
 
-// 1 while the LSP of the block, or else of the key, is under diagnosis.
+// 1 while the LSP of the block, or else of the key, is under diagnosis at this ingress.
 uint32_t RSVP_IsDiagnosingThisLsp(const RSVP_PSB_S *psb, const RSVP_S2L_LEAF_KEY_S *key, RSVP_LOCAL_DATA_S *local);
 // A time-out comes near, or will not come after all.
 uint32_t RSVP_ProcCreatePreTimeOutForCapPkt(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
@@ -26,5 +26,3 @@ uint32_t RSVP_ProcSocketDetectResult(const uint8_t *body, uint32_t length, RSVP_
                                      uint32_t msgLength, RSVP_LOCAL_DATA_S *local);
 
 RSVP_CAP_PKT_ENTRY_S *RSVP_FindCapPktEntry(const RSVP_CAP_PKT_KEY_S *key, RSVP_LOCAL_DATA_S *local);
-// 1: the LSP, named by its block or by its key, is being diagnosed at this ingress.
-uint32_t RSVP_IsDiagnosingThisLsp(const RSVP_PSB_S *psb, const RSVP_S2L_LEAF_KEY_S *key, RSVP_LOCAL_DATA_S *local);

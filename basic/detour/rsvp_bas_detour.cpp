@@ -346,7 +346,7 @@ uint32_t RSVP_DeleteDetourXc(RSVP_PSB_S *psb, RSVP_DETOUR_XC_S *xc, RSVP_LOCAL_D
     RSVP_PSB_NBR_NODE_S *connected = down && down->ResvState == 1         ? down
                                      : toBeDel && toBeDel->ResvState == 1 ? toBeDel
                                                                           : nullptr;
-    if (connected && local->RsvpWorkMode == RSVP_ROLE_MASTER &&
+    if (connected && RSVP_IsMaster(local) &&
         RSVP_SendLscMsgTommgr(psb, RSVP_LSC_RELEASE, RSVP_XC_IN_SEGMENT | RSVP_XC_OUT_SEGMENT, 0, xc->XcIndex,
                               connected, local) != RSVP_OK)
         RSVP_CountUp(local->label.releaseFail);

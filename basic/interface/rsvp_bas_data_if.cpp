@@ -129,11 +129,6 @@ bool RSVP_IsLocalAddr(uint32_t address, const RSVP_LOCAL_DATA_S *local)
     return addr && addr->socket.closingFlag == 0;
 }
 
-static bool IsFirstInstance(const RSVP_LOCAL_DATA_S *local)
-{
-    return local->Rsvp0Pid == local->RsvpPid;
-}
-
 // Addresses
 
 RSVP_ADDR_S *RSVP_NewAddr(uint32_t address, uint32_t prefixLen, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
@@ -146,14 +141,7 @@ RSVP_ADDR_S *RSVP_NewAddr(uint32_t address, uint32_t prefixLen, uint32_t ifIndex
     addr->ifIndex = ifIndex;
     addr->conflictIfIndex = RSVP_NO_IF;
     addr->ifmVer = local->interface.ifmVersion;
-
-    RSVP_SOCKET_CB_S &socket = addr->socket;
-    socket.ipAddr = address;
-    socket.sockHandle = address;
-    socket.socketId = RSVP_NO_SOCKET;
-    socket.pipeId = RSVP_NO_SOCKET;
-    RSVP_LIST_INIT(socket.waitSessList, listNode);
-    RSVP_TREE_INIT(socket.sockPathTree, RSVP_CompareSocketPath, key, treeNode);
+    RSVP_InitSocketCb(&addr->socket, address, address);
     return addr;
 }
 
@@ -179,7 +167,7 @@ static void MoveToDefaultEntry(RSVP_ADDR_S *addr, RSVP_IFENTRY_S *defaultEntry, 
 {
     addr->ifIndex = RSVP_DEFAULT_IF;
     RSVP_ListPushFront(defaultEntry->addrList, addr);
-    if (local->RsvpWorkMode != RSVP_ROLE_MASTER)
+    if (!RSVP_IsMaster(local))
         return;
     if (local->socket.sockCmptState > RSVP_SOCK_CMPT_REGISTERING)
         RSVP_RunMasterSocketFsm(&addr->socket, RSVP_MSOCK_EV_OPEN, local);
@@ -188,14 +176,14 @@ static void MoveToDefaultEntry(RSVP_ADDR_S *addr, RSVP_IFENTRY_S *defaultEntry, 
 
 static void ReleaseAddr(RSVP_IFENTRY_S *ifEntry, RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local)
 {
-    if (ifEntry->ucIfPhyType == RSVP_IF_TE_LINK) {
-        RSVP_DeleteAddr(addr, local);
-    } else if (addr->socket.sockState != RSVP_MSOCK_CLOSED) {
-        if (local->RsvpWorkMode == RSVP_ROLE_MASTER)
+    bool isTeLink = ifEntry->ucIfPhyType == RSVP_IF_TE_LINK;
+    if (!isTeLink && addr->socket.sockState != RSVP_MSOCK_CLOSED) {
+        if (RSVP_IsMaster(local))
             RSVP_CloseSocketWithNotice(&addr->socket, local); // its end disposes of the address
-    } else if (addr->address != local->LsrId || ifEntry->IfIndex == RSVP_DEFAULT_IF) {
-        RSVP_DeleteAddr(addr, local);
+        return;
     }
+    if (isTeLink || addr->address != local->LsrId || ifEntry->IfIndex == RSVP_DEFAULT_IF)
+        RSVP_DeleteAddr(addr, local);
 }
 
 // Deletion
@@ -228,7 +216,7 @@ void RSVP_FreeIfEntry(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
 
 static void FreeBothCopies(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
 {
-    if (local->RsvpWorkMode == RSVP_ROLE_MASTER) {
+    if (RSVP_IsMaster(local)) {
         ifEntry->IfFlag = RSVP_IF_FREED;
         RSVP_HA_RealBkpUpdateIFEntry(ifEntry, local);
     }
@@ -253,7 +241,7 @@ uint32_t RSVP_DeleteIfEntryByPointer(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S 
 
     RSVP_IFENTRY_S *defaultEntry = RSVP_FindIfEntry(RSVP_DEFAULT_IF, local);
     for (RSVP_ADDR_S &addr : ifEntry->addrList) {
-        bool isMoving = addr.address == local->LsrId && IsFirstInstance(local) && ifEntry != defaultEntry &&
+        bool isMoving = addr.address == local->LsrId && RSVP_IsFirstInstance(local) && ifEntry != defaultEntry &&
                         ifEntry->ucIfPhyType != RSVP_IF_TE_LINK;
         if (isMoving && !defaultEntry) {
             ZIB_Assert(__FILE__, __LINE__, "no default entry");
@@ -307,7 +295,7 @@ uint32_t RSVP_UpdateLoopbackIfEntry(RSVP_IFENTRY_S *ifEntry, const RSVP_IFM_ADDR
     ifEntry->ucIfPhyType = RSVP_IF_LOOPBACK;
     ifEntry->smoothVer = local->peers.CfgSmoothVer;
     uint32_t ret = RSVP_UpdateLoopbackIpAddr(ifEntry, record, local);
-    if (ret == RSVP_OK && local->RsvpWorkMode == RSVP_ROLE_MASTER)
+    if (ret == RSVP_OK && RSVP_IsMaster(local))
         RSVP_HA_RealBkpUpdateIFEntry(ifEntry, local);
     return ret;
 }
@@ -339,7 +327,7 @@ uint32_t RSVP_UpdateLoopbackIpAddr(RSVP_IFENTRY_S *ifEntry, const RSVP_IFM_ADDR_
     RSVP_ADDR_S *addr = RSVP_TreeFind(local->interface.addrTree, record->address);
     if (!addr)
         return RSVP_AddLoopbackIpAddr(ifEntry, record, local);
-    if (IsFirstInstance(local) && record->address == local->LsrId)
+    if (RSVP_IsFirstInstance(local) && record->address == local->LsrId)
         addr->conflictIfIndex = ifEntry->IfIndex; // stays with the LSR-ID's socket
     else
         MoveToLoopback(addr, ifEntry, record, local);

@@ -375,7 +375,7 @@ uint32_t RSVP_InSubGroupAging(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_LOCAL_DATA_S 
 
 static void ReportLeaf(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    if (local->RsvpWorkMode != RSVP_ROLE_MASTER)
+    if (!RSVP_IsMaster(local))
         return;
     uint32_t ret = RSVP_LsciSendUpdateMsgTommgr(psb, 0, local);
     if (ret != RSVP_OK)

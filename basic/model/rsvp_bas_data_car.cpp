@@ -174,7 +174,7 @@ uint32_t RSVP_StartSessionCarDelayTimer(RSVP_INET_SESSION_S *session, RSVP_LOCAL
     if (RSVP_AnyNull({session, local}))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_ERROR, "[RSVP-TE session car]: start session car delay timer.");
-    if (local->RsvpWorkMode == RSVP_ROLE_SLAVE)
+    if (RSVP_IsSlave(local))
         return RSVP_ERR;
     if (session->delayTimer != 0) {
         RSVP_TRACE(RSVP_DBG_TIMER,
@@ -273,7 +273,7 @@ uint32_t RSVP_SetNbrSockInetSessOpt(RSVP_NBR_S *nbr, uint32_t action, RSVP_LOCAL
 {
     if (RSVP_AnyNull({nbr, local}))
         return RSVP_ERR;
-    if (local->RsvpWorkMode == RSVP_ROLE_SLAVE)
+    if (RSVP_IsSlave(local))
         return RSVP_OK;
     RSVP_TRACE(RSVP_DBG_EVENT, "[RSVP-TE session car]Send Nbr sock inet session begin.");
     if (nbr->inetSessFlag != 0 && action == RSVP_INET_SESS_ADD) {

@@ -110,7 +110,7 @@ uint32_t RSVP_ProcessMtuWhenDelPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     if (mtu == 0 || mtu == RSVP_NONE || mtu == outBranch->mtu) // without another block there is nothing to measure
         return RSVP_OK;
     outBranch->mtu = mtu;
-    if (local->RsvpWorkMode == RSVP_ROLE_MASTER)
+    if (RSVP_IsMaster(local))
         RSVP_LsciSendUpdateMsgTommgr(psb, 1, local);
     return RSVP_OK;
 }
@@ -153,7 +153,7 @@ static void DropAction(RSVP_PSB_S *psb, uint16_t *xcFlags, RSVP_LOCAL_DATA_S *lo
         return;
     if (action->type & RSVP_TC_CONNECT_BANDWIDTH)
         *xcFlags |= RSVP_XC_OUT_SEGMENT;
-    if (local->RsvpWorkMode == RSVP_ROLE_MASTER)
+    if (RSVP_IsMaster(local))
         RSVP_DeleteCspfQueryRouteMsg(action, psb, local);
     RSVP_ClearLspTcAction(RSVP_TC_CLEAR_PATHTEAR, session, psb, local);
     if (RSVP_TC_ACTION_S *running = RSVP_TreeFind(session->actionTree, psb->leafKey))
@@ -167,7 +167,7 @@ uint32_t RSVP_DeletePsb4ReleaseRes(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     uint16_t xcFlags = 0;
     DropAction(psb, &xcFlags, local);
     RSVP_GetXcFlag(psb, &xcFlags, local);
-    if (xcFlags == 0 || local->RsvpWorkMode != RSVP_ROLE_MASTER)
+    if (xcFlags == 0 || !RSVP_IsMaster(local))
         return RSVP_OK;
     if (psb->LsrRole == RSVP_LSR_EGRESS) {
         RSVP_SendReleaseMsgToLsc(psb, xcFlags, nullptr, local);
@@ -266,7 +266,7 @@ static void EndUpLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     bool isP2mp = psb->leafKey.cType == RSVP_SESSION_P2MP;
     if (psb->leaf && psb->lsp)
         RSVP_RemovePsbFromLeaf(psb->lsp, psb, local);
-    else if ((psb->countMarks & RSVP_COUNTED_UP) != 0 && isP2mp && local->RsvpWorkMode == RSVP_ROLE_MASTER)
+    else if ((psb->countMarks & RSVP_COUNTED_UP) != 0 && isP2mp && RSVP_IsMaster(local))
         ZIB_Assert(__FILE__, __LINE__, "an LSP that is up and in no leaf entry");
     if (isConnected && isP2mp)
         RSVP_ProcessMtuWhenDelPsb(psb, local);
@@ -297,7 +297,7 @@ uint32_t RSVP_DeletePsb(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local)
         return RSVP_ERR;
     RSVP_PSB_S *psb = *psbRef;
     StampDeletion(psb, local);
-    if (psb->LsrRole != RSVP_LSR_INGRESS && local->RsvpWorkMode == RSVP_ROLE_MASTER) {
+    if (psb->LsrRole != RSVP_LSR_INGRESS && RSVP_IsMaster(local)) {
         RSVP_SendLspErrEventLog(psb, psb->downReason.lastError, local);
         RSVP_RecordLspPathWhenPsbDown(psb, local);
     }

@@ -91,7 +91,7 @@ uint32_t RSVP_AddPsbInUpStreamNbr(RSVP_PSB_S *psb, RSVP_NBR_S *nbr, RSVP_LOCAL_D
 
     CountLink(nbr, node, true, local);
     node->FrrRole = RSVP_ROLE_UPSTREAM;
-    if (local->RsvpWorkMode == RSVP_ROLE_MASTER && nbr->gr.recoveryPathPasses == 0)
+    if (RSVP_IsMaster(local) && nbr->gr.recoveryPathPasses == 0)
         psb->upGrVer = nbr->gr.version;
     if (nbr->diCleanTimer != 0)
         RSVP_RefreshDiCheanUpTimer(psb->pathRefreshMs, nbr->diCleanTimer, local);
@@ -128,7 +128,7 @@ RSVP_PSB_NBR_NODE_S *RSVP_AddPsbInDownStreamNbr(RSVP_PSB_S *psb, RSVP_NBR_S *nbr
 
     CountLink(nbr, node, false, local);
     node->FrrRole = RSVP_ROLE_DOWNSTREAM;
-    if (local->RsvpWorkMode == RSVP_ROLE_MASTER && nbr->gr.grPathPasses == 0) {
+    if (RSVP_IsMaster(local) && nbr->gr.grPathPasses == 0) {
         RSVP_TRACE(RSVP_DBG_GR, "RSVP_AddPsbInDownStreamNbr(PsbGrver:%d, NbrGrVer:%d, peerip:%X)", psb->downGrVer,
                    nbr->gr.version, nbr->key.nbrAddr);
         psb->downGrVer = nbr->gr.version;

@@ -196,7 +196,7 @@ uint32_t RSVP_IsEmptyNbr(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({nbr, local}))
         return 0;
-    if (local->RsvpWorkMode == RSVP_ROLE_SLAVE) // goes by the master's deletion and by aging alone
+    if (RSVP_IsSlave(local)) // goes by the master's deletion and by aging alone
         return 0;
     bool isEmpty = RSVP_TreeIsEmpty(nbr->pathRecvTree) && RSVP_TreeIsEmpty(nbr->resvRecvTree) &&
                    RSVP_TreeIsEmpty(nbr->pathSendTree) && RSVP_TreeIsEmpty(nbr->resvSendTree) &&
@@ -228,7 +228,7 @@ uint32_t RSVP_NeedDelayDelNbr(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({nbr, local}))
         return 0;
-    return local->RsvpWorkMode == RSVP_ROLE_MASTER && nbr->uiBfdState == RSVP_BFD_STATE_DOWN;
+    return RSVP_IsMaster(local) && nbr->uiBfdState == RSVP_BFD_STATE_DOWN;
 }
 
 uint32_t RSVP_CheckAndDeleteNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
@@ -258,7 +258,7 @@ uint32_t RSVP_StartNbrDelayDelTimer(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({nbr, local}))
         return RSVP_ERR;
-    if (local->RsvpWorkMode == RSVP_ROLE_SLAVE)
+    if (RSVP_IsSlave(local))
         return RSVP_ERR;
     if (nbr->delayDelTimer != 0) {
         RSVP_TRACE(RSVP_DBG_TIMER, "Delay delete nbr timer have already created, no need create again.");

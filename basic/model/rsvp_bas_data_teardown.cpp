@@ -109,7 +109,7 @@ uint32_t RSVP_DeletePsb4P2mp(RSVP_IN_BRANCH_S *inBranch, RSVP_OUT_BRANCH_S *outB
 
 static void AskToDeleteLeaf(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    if (local->RsvpWorkMode != RSVP_ROLE_MASTER)
+    if (!RSVP_IsMaster(local))
         return;
     const RSVP_PSB_NBR_NODE_S *downNode = RSVP_GetPsbNbrNodeFromDownStreamNbrPsb(psb, local);
     uint32_t ret = RSVP_SendLscMsgTommgr(psb, RSVP_LSC_DELETE_LEAF, 0, 0, 0, downNode, local);
@@ -144,7 +144,7 @@ uint32_t RSVP_RemovePsbFromLeaf(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, RSVP_LOCA
 // Requests name the block that speaks for the branch from now on.
 static void AskFrr(RSVP_PSB_S *psb, uint8_t request, uint32_t *failures, const char *failText, RSVP_LOCAL_DATA_S *local)
 {
-    if (local->RsvpWorkMode != RSVP_ROLE_MASTER)
+    if (!RSVP_IsMaster(local))
         return;
     const RSVP_PSB_NBR_NODE_S *downNode = RSVP_GetPsbNbrNodeFromDownStreamNbrPsb(psb, local);
     if (!downNode)
@@ -244,7 +244,7 @@ static void RevertToBound(RSVP_PSB_S *psb, uint32_t *isBindIdReleased, RSVP_LOCA
         *isBindIdReleased = 1;
     RSVP_PSB_S *next = same ? same : other;
     if (!next) {
-        if (local->RsvpWorkMode == RSVP_ROLE_MASTER) {
+        if (RSVP_IsMaster(local)) {
             ZIB_Assert(__FILE__, __LINE__, "a bound out-branch without a bound block");
             RSVP_NotifyLscUnBindInfoWhenDeletePsb(psb, local);
         }

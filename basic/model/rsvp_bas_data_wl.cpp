@@ -89,7 +89,7 @@ uint32_t RSVP_TryToDeletePathWl(const RSVP_SESSION_KEY_S *key, RSVP_LOCAL_DATA_S
     if (!RSVP_TreeIsEmpty(source->sessionTree))
         return RSVP_OK;
 
-    if (local->RsvpWorkMode == RSVP_ROLE_MASTER) {
+    if (RSVP_IsMaster(local)) {
         uint32_t options = RSVP_SOCK_OPT_INET_SESS;
         RSVP_SetSessionCarFlag(&options, local);
         RSVP_SendInetSessOptMsgToSock(&local->socket.globalSocket, 0, source->srcAddr, RSVP_INET_SESS_DELETE, options,

@@ -184,7 +184,7 @@ void RSVP_HA_SubscribeCompStatus(uint32_t compType, uint32_t partnerId, uint32_t
 {
     if (RSVP_AnyNull({local}) || !IsSubscription(operation))
         return;
-    if (partnerId == RSVP_NO_PID || (local->RsvpWorkMode == RSVP_ROLE_SLAVE && compType != RSVP_COMP_SOCKET))
+    if (partnerId == RSVP_NO_PID || (RSVP_IsSlave(local) && compType != RSVP_COMP_SOCKET))
         return;
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_HA: %s component's status now.(PartnerId = %u)", NameOf(operation), partnerId);
     RSVP_TraceInfoToBuf(local, "RSVP_HA: %s component's status now.(PartnerId = %u)", NameOf(operation), partnerId);
@@ -199,7 +199,7 @@ void RSVP_HA_SubscribeCompStatus(uint32_t compType, uint32_t partnerId, uint32_t
 
 void RSVP_HA_SubscribeDiRsvpStatus(uint32_t operation, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({local}) || !IsSubscription(operation) || local->RsvpWorkMode == RSVP_ROLE_SLAVE)
+    if (RSVP_AnyNull({local}) || !IsSubscription(operation) || RSVP_IsSlave(local))
         return;
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_HA: %s other rsvp instance's status now.", NameOf(operation));
     for (const RSVP_DI_RSVP_CB_S &instance : local->peers.rsvpList) {

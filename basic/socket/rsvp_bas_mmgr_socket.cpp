@@ -331,10 +331,9 @@ uint32_t RSVP_SendPktTraceOptMsgToSock(const RSVP_SOCKET_CB_S *socket, uint32_t 
     return RSVP_QueueSockOption(entry, local);
 }
 
-static RSVP_INET_SESSION_S *FindInetSession(const RSVP_SOCK_SEND_ENTRY_S *entry, RSVP_LOCAL_DATA_S *local)
+static RSVP_INET_SESSION_S *SessionOf(const RSVP_SOCK_SEND_ENTRY_S *entry, RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_TreeFind(local->reliable.inetSessionTree,
-                         {entry->localAddr, entry->peerAddr, entry->socketId, entry->pipeId, 0});
+    return RSVP_FindInetSession({entry->socketId, entry->pipeId}, entry->localAddr, entry->peerAddr, local);
 }
 
 uint32_t RSVP_ProcInetSeessionMsgUpdateAndMerge(const RSVP_SOCK_SEND_ENTRY_S *entry, RSVP_LOCAL_DATA_S *local)
@@ -343,7 +342,7 @@ uint32_t RSVP_ProcInetSeessionMsgUpdateAndMerge(const RSVP_SOCK_SEND_ENTRY_S *en
         return RSVP_ERR;
     if (entry->action != RSVP_INET_SESS_ADD && entry->action != RSVP_INET_SESS_DELETE)
         return RSVP_OK;
-    RSVP_INET_SESSION_S *session = FindInetSession(entry, local);
+    RSVP_INET_SESSION_S *session = SessionOf(entry, local);
     if (!session || RSVP_WithdrawSockOption(session->optSn, local) != RSVP_OK)
         return RSVP_ERR;
     session->optSn = entry->optSn;
@@ -420,11 +419,9 @@ uint32_t RSVP_ProcSockCapPktFlag(const SOCK_FD_S *fd, const RSVP_SOCK_SEND_ENTRY
 
 uint32_t RSVP_ProcSockMicroCar(const SOCK_FD_S *fd, const RSVP_SOCK_SEND_ENTRY_S *entry, RSVP_LOCAL_DATA_S *local)
 {
-    constexpr uint32_t kEnable = 0;
-    constexpr uint32_t kDisable = 1;
     if (RSVP_AnyNull({fd, entry, local}))
         return RSVP_ERR;
-    uint32_t wanted = local->config.microCarCap != 0 ? kEnable : kDisable;
+    uint32_t wanted = local->config.microCarCap != 0 ? RSVP_MICRO_CAR_ENABLE : RSVP_MICRO_CAR_DISABLE;
     if (entry->action != wanted)
         return RSVP_CALLBACK_NO; // no answer will come: the channel must not wait for one
     RSVP_SetSockMicroCarOpt(fd, entry, local);
@@ -530,7 +527,7 @@ void RSVP_PrecProcVerifyInetSessionMsg(const RSVP_SOCK_SEND_ENTRY_S *entry, uint
     if ((entry->optFlag & RSVP_SOCK_OPT_INET_SESS) == 0 || entry->action != RSVP_INET_SESS_DELETE)
         return;
     RSVP_TRACE(RSVP_DBG_EVENT, "Proc inet session delete ack message.");
-    RSVP_INET_SESSION_S *session = FindInetSession(entry, local);
+    RSVP_INET_SESSION_S *session = SessionOf(entry, local);
     if (session && session->isDeleted != 0)
         RSVP_DeleteInetSession(session, local);
 }

@@ -32,20 +32,15 @@ int32_t RSVP_CompareSocketPath(const RSVP_SOCKET_PATH_KEY_S *a, const RSVP_SOCKE
     return RSVP_Order(a->destAddr, b->destAddr);
 }
 
-static bool IsMaster(const RSVP_LOCAL_DATA_S *local)
-{
-    return local->RsvpWorkMode == RSVP_ROLE_MASTER;
-}
-
 static bool IsReady(const RSVP_SOCKET_CB_S *socket, const RSVP_LOCAL_DATA_S *local)
 {
-    return IsMaster(local) && socket->sockState == RSVP_MSOCK_READY;
+    return RSVP_IsMaster(local) && socket->sockState == RSVP_MSOCK_READY;
 }
 
 static void BackUp(const RSVP_SOCKET_CB_S *socket, const RSVP_SOCKET_PATH_NODE_S *path, uint32_t tlvType,
                    RSVP_LOCAL_DATA_S *local)
 {
-    if (IsMaster(local))
+    if (RSVP_IsMaster(local))
         RSVP_HA_SendSocketPathMsgToSlave(socket->sockHandle, path, tlvType, local);
 }
 
@@ -65,8 +60,9 @@ static const RSVP_NBR_S *FindUser(const RSVP_SOCKET_CB_S *socket, uint32_t destA
     RSVP_NBR_S *nbr = RSVP_TreeFindOrNext(local->model.nbrTree, {0, destAddr});
     for (; nbr && nbr->key.nbrAddr == destAddr; nbr = RSVP_TreeNext(local->model.nbrTree, nbr)) {
         uint32_t localAddr = nbr->key.localAddr;
-        bool hasSocket = socket->ipAddr == RSVP_NO_IF ? !!RSVP_TreeFind(local->interface.addrTree, localAddr)
-                                                      : socket->ipAddr == localAddr;
+        bool hasSocket = socket->ipAddr == RSVP_GLOBAL_SOCKET_ADDR
+                             ? !!RSVP_TreeFind(local->interface.addrTree, localAddr)
+                             : socket->ipAddr == localAddr;
         if (hasSocket && localAddr != except && nbr->ownerPid == local->RsvpPid)
             return nbr;
     }
@@ -77,7 +73,7 @@ static const RSVP_NBR_S *FindUser(const RSVP_SOCKET_CB_S *socket, uint32_t destA
 
 static bool IsKeptHere(const RSVP_NBR_S *nbr, const RSVP_LOCAL_DATA_S *local)
 {
-    return nbr->ownerPid == local->RsvpPid && local->RsvpWorkMode != RSVP_ROLE_SLAVE;
+    return nbr->ownerPid == local->RsvpPid && !RSVP_IsSlave(local);
 }
 
 void RSVP_CreateSocketPathByNbr(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
@@ -129,7 +125,7 @@ void RSVP_ReleaseSocketPathByNbr(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local
 
 void RSVP_CreateSocketPathByNodeNbr(const RSVP_NODEID_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({nbr, local}) || local->RsvpWorkMode == RSVP_ROLE_SLAVE)
+    if (RSVP_AnyNull({nbr, local}) || RSVP_IsSlave(local))
         return;
     if (nbr->nodeId == 0) {
         RSVP_TRACE(RSVP_DBG_ERROR, "Node nbr's address is invalid, no need to create socket path");
@@ -147,7 +143,7 @@ void RSVP_CreateSocketPathByNodeNbr(const RSVP_NODEID_NBR_S *nbr, RSVP_LOCAL_DAT
 
 void RSVP_ReleaseSocketPathByNodeNbr(const RSVP_NODEID_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({nbr, local}) || local->RsvpWorkMode == RSVP_ROLE_SLAVE)
+    if (RSVP_AnyNull({nbr, local}) || RSVP_IsSlave(local))
         return;
     RSVP_TRACE(RSVP_DBG_EVENT, "Release sock path when node nbr delete. NodeNbr(NodeAddr:0x%x).", nbr->nodeId);
     if (nbr->nodeId == 0) {
@@ -174,7 +170,7 @@ RSVP_SOCKET_PATH_NODE_S *RSVP_GetSocketPathNodeFromSocketCb(RSVP_SOCKET_CB_S *so
 static void RenewPath(RSVP_SOCKET_CB_S *socket, RSVP_SOCKET_PATH_NODE_S *path, RSVP_LOCAL_DATA_S *local)
 {
     path->switchVersion = local->socket.SockPathVer;
-    if (!IsMaster(local))
+    if (!RSVP_IsMaster(local))
         return;
     if (path->delayDelTimer != 0)
         RSVP_StopTimer(&path->delayDelTimer, local);
@@ -232,7 +228,7 @@ uint32_t RSVP_ReleaseSocketPathForSocketCb(RSVP_SOCKET_CB_S *socket, const RSVP_
                    socket->sockHandle, PATH_ARGS(*key));
         return RSVP_OK;
     }
-    if (!IsMaster(local)) {
+    if (!RSVP_IsMaster(local)) {
         DropPath(socket, path, local);
         return RSVP_OK;
     }
@@ -268,7 +264,7 @@ void RSVP_DelAllSocketPathforSocketCb(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_
     RSVP_TRACE(RSVP_DBG_EVENT, "Release all socket path Node from socket, handle:0x%x, lsrId:0x%x.", socket->sockHandle,
                local->LsrId);
     RSVP_SOCKET_CB_S *global = &local->socket.globalSocket;
-    bool sharesGlobal = socket->ipAddr != RSVP_NO_IF && socket->ipAddr != local->LsrId;
+    bool sharesGlobal = socket->ipAddr != RSVP_GLOBAL_SOCKET_ADDR && socket->ipAddr != local->LsrId;
     for (RSVP_SOCKET_PATH_NODE_S &path : socket->sockPathTree) {
         const RSVP_SOCKET_PATH_KEY_S key = path.key;
         RSVP_TRACE(RSVP_DBG_EVENT, "Sock path node key, srcIp:0x%x, dstIp:0x%x, outIndex:%u.", PATH_ARGS(key));
@@ -459,7 +455,7 @@ void RSVP_UpdateSocketPathInfoBySocketNotify(RSVP_SOCKET_CB_S *socket, const RSV
                                              uint32_t pathId, uint32_t subState, uint16_t pathInvalidType,
                                              RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({socket, key, local}) || local->RsvpWorkMode == RSVP_ROLE_SLAVE)
+    if (RSVP_AnyNull({socket, key, local}) || RSVP_IsSlave(local))
         return;
     RSVP_SOCKET_PATH_NODE_S *path = RSVP_TreeFind(socket->sockPathTree, *key);
     if (!path) {

@@ -18,11 +18,6 @@ static constexpr RSVP_SOURCE_S kSource{1232, "rsvp_bas_sock_path_job"};
 
 static constexpr uint32_t kPerRun = 300;
 
-static bool IsStandby(const RSVP_LOCAL_DATA_S *local)
-{
-    return local->RsvpWorkMode == RSVP_ROLE_SLAVE;
-}
-
 // Starting
 
 static RSVP_JOB_CB_S *NewJob(uint32_t kind, RSVP_LOCAL_DATA_S *local)
@@ -121,7 +116,7 @@ uint32_t RSVP_StartSocketPathSendCacheMsgJob(RSVP_SOCKET_CB_S *socket, RSVP_SOCK
 {
     if (RSVP_AnyNull({socket, path, local}))
         return RSVP_ERR;
-    if (IsStandby(local))
+    if (RSVP_IsSlave(local))
         return RSVP_OK;
     const RSVP_JOB_CB_S key = SocketJobKey(RSVP_JOB_SOCK_PATH_SEND_CACHE, socket->sockHandle);
     if (RSVP_FindJob(&key, RSVP_JOBTREE_SOCKET, local)) {
@@ -184,7 +179,7 @@ uint32_t RSVP_ProcSockPathResvSendCache(RSVP_JOB_CB_S *job, RSVP_SOCKET_PATH_NOD
 
 uint32_t RSVP_BkgdProcSockPathSendCacheMsgJob(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({job, local}) || IsStandby(local))
+    if (RSVP_AnyNull({job, local}) || RSVP_IsSlave(local))
         return RSVP_BKGD_COMPLETE;
     RSVP_SOCKET_CB_S *socket = RSVP_FindSocketByHandle(job->socketId, local);
     RSVP_SOCKET_PATH_NODE_S *path = socket ? RSVP_TreeFind(socket->sockPathTree, {0, job->resumeNbrAddr, 0}) : nullptr;
@@ -200,7 +195,7 @@ uint32_t RSVP_CreateSockPathBatchAddJob(uint32_t sockHandle, RSVP_LOCAL_DATA_S *
 {
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
-    if (IsStandby(local))
+    if (RSVP_IsSlave(local))
         return RSVP_OK;
     const RSVP_JOB_CB_S key = SocketJobKey(RSVP_JOB_SOCK_PATH_BATCH_ADD, sockHandle);
     if (RSVP_FindJob(&key, RSVP_JOBTREE_SOCKET, local)) {
@@ -219,7 +214,7 @@ uint32_t RSVP_CreateSockPathBatchAddJob(uint32_t sockHandle, RSVP_LOCAL_DATA_S *
 
 uint32_t RSVP_BkgdProcSockPathBatchAddJob(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({job, local}) || IsStandby(local))
+    if (RSVP_AnyNull({job, local}) || RSVP_IsSlave(local))
         return RSVP_BKGD_COMPLETE;
     RSVP_SOCKET_CB_S *socket = RSVP_FindSocketByHandle(job->socketId, local);
     if (!socket)
@@ -245,8 +240,7 @@ enum SMOOTH_STEP : uint32_t {
 
 static bool SelectFirstNodeNbr(RSVP_JOB_CB_S *job, const RSVP_LOCAL_DATA_S *local)
 {
-    const RSVP_NODEID_NBR_S *first =
-        local->RsvpPid == local->Rsvp0Pid ? RSVP_TreeFirst(local->hello.nodeIdNbrTree) : nullptr;
+    const RSVP_NODEID_NBR_S *first = RSVP_IsFirstInstance(local) ? RSVP_TreeFirst(local->hello.nodeIdNbrTree) : nullptr;
     if (!first)
         return false;
     job->step = SMOOTH_NODE_NBR;
@@ -271,7 +265,7 @@ uint32_t RSVP_CreateSockPathSmoothJob(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
-    if (IsStandby(local))
+    if (RSVP_IsSlave(local))
         return RSVP_OK;
     if (IsRunning(RSVP_JOB_SOCK_PATH_SMOOTH, local)) {
         RSVP_TRACE(RSVP_DBG_EVENT, "socket path smooth Job already exist.");
@@ -320,7 +314,7 @@ uint32_t RSVP_BkgdSmoothNodeNbrSocketPath(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S 
 
 uint32_t RSVP_BkgdProcSockPathSmoothJob(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({job, local}) || IsStandby(local))
+    if (RSVP_AnyNull({job, local}) || RSVP_IsSlave(local))
         return RSVP_BKGD_COMPLETE;
     uint32_t ret = job->step == SMOOTH_NBR ? RSVP_BkgdSmoothNbrSocketPath(job, local)
                                            : RSVP_BkgdSmoothNodeNbrSocketPath(job, local);
@@ -337,7 +331,7 @@ uint32_t RSVP_CreateSockPathAgingJob(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
-    if (IsStandby(local))
+    if (RSVP_IsSlave(local))
         return RSVP_OK;
     if (IsRunning(RSVP_JOB_SOCK_PATH_AGING, local)) {
         RSVP_TRACE(RSVP_DBG_EVENT, "socket path smooth aging Job already exist.");
@@ -375,7 +369,7 @@ uint32_t RSVP_AgingSocketPathForOneSock(RSVP_SOCKET_CB_S *socket, RSVP_SOCKET_PA
 
 uint32_t RSVP_BkgdProcSockPathAgingJob(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({job, local}) || IsStandby(local))
+    if (RSVP_AnyNull({job, local}) || RSVP_IsSlave(local))
         return RSVP_BKGD_COMPLETE;
     RSVP_SOCK_PATH_CURSOR_S cursor{{0, job->resumeNbrAddr, 0}, job->resumeIndex};
     uint32_t ret = RSVP_ProcSockPathByFunc(&cursor, RSVP_AgingSocketPathForOneSock, local);

@@ -10,7 +10,6 @@
 #include "basic/socket/rsvp_bas_socket_switch.h"
 #include "core/backup/rsvp_cor_ha_rbackup_if.h"
 #include "core/backup/rsvp_cor_ha_rbackup_sock.h"
-#include "core/config/rsvp_cor_cfg_trace.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
 #include "include/rsvp_free_all.h"
 #include "include/rsvp_lasterr.h"
@@ -202,6 +201,16 @@ enum : uint32_t { // first numbers of the machines in the trace
 
 // Control blocks
 
+void RSVP_InitSocketCb(RSVP_SOCKET_CB_S *socket, uint32_t ipAddr, uint32_t sockHandle)
+{
+    socket->ipAddr = ipAddr;
+    socket->sockHandle = sockHandle;
+    socket->socketId = RSVP_NO_SOCKET;
+    socket->pipeId = RSVP_NO_SOCKET;
+    RSVP_LIST_INIT(socket->waitSessList, listNode);
+    RSVP_TREE_INIT(socket->sockPathTree, RSVP_CompareSocketPath, key, treeNode);
+}
+
 int32_t RSVP_Compare_SocketId(const uint32_t *a, const uint32_t *b)
 {
     return RSVP_AnyNull({a, b}) ? 0 : RSVP_Order(static_cast<int32_t>(*a), static_cast<int32_t>(*b));
@@ -244,7 +253,7 @@ RSVP_SOCKET_CB_S *RSVP_FindSocketByHandle(uint32_t sockHandle, RSVP_LOCAL_DATA_S
 
 bool RSVP_IsSocketUsable(const RSVP_SOCKET_CB_S *socket, const RSVP_LOCAL_DATA_S *local)
 {
-    bool isMaster = local->RsvpWorkMode == RSVP_ROLE_MASTER;
+    bool isMaster = RSVP_IsMaster(local);
     return socket->sockState == (isMaster ? uint32_t{RSVP_MSOCK_READY} : uint32_t{RSVP_SSOCK_READY});
 }
 
@@ -255,7 +264,7 @@ static void ParkPeers(const RSVP_SOCKET_CB_S *only, RSVP_LOCAL_DATA_S *local)
     for (RSVP_INET_SESSION_S &session : local->reliable.inetSessionTree) {
         if (only && session.key.socketId != only->socketId)
             continue;
-        bool isWanted = local->RsvpWorkMode == RSVP_ROLE_MASTER && session.isDeleted == 0 && session.delayDelTimer == 0;
+        bool isWanted = RSVP_IsMaster(local) && session.isDeleted == 0 && session.delayDelTimer == 0;
         RSVP_SOCKET_CB_S *socket = isWanted ? RSVP_FindSocketById(session.key.socketId, local) : nullptr;
         auto *waiting = socket ? RSVP_New<RSVP_SOCK_WAIT_PEER_S>(RSVP_MEM_SIGNAL, local) : nullptr;
         if (waiting) {
@@ -302,13 +311,6 @@ static void EndPktTrace(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
         RSVP_SetIpPktTraceAbility(addr, 0, local);
 }
 
-static void RenewPktTrace(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
-{
-    RSVP_ADDR_S *addr = RSVP_AddrOfSocket(socket);
-    if (addr && RSVP_GetPktTraceHandleByIp(addr, local) != 0)
-        RSVP_SetIpPktTraceAbility(addr, socket->pktTraceHandle, local);
-}
-
 // The master's sockets
 
 static void MakeReady(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
@@ -316,7 +318,7 @@ static void MakeReady(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
     const SOCK_FD_S fd{socket->socketId, socket->pipeId};
     RSVP_SetSockPathAgingTimeOpt(&fd, local->intake.refreshInterval, 0, local);
     RSVP_HA_SendSocketCreateMsgToSlave(socket, local);
-    RenewPktTrace(socket, local);
+    RSVP_RenewIpPktTrace(socket, local);
     RSVP_CreateSockPathBatchAddJob(socket->sockHandle, local);
     RSVP_CreateSockMicroCarOpt(socket, local);
 }
@@ -436,8 +438,7 @@ static void RunBindAction(uint32_t action, RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_D
         break;
     case RSVP_BINDSOCK_ACT_BOUND:
         RSVP_HA_RealBkpUpdateIFEntry(ifEntry, local);
-        if (RSVP_GetPktTraceHandleByIf(ifEntry, local) != 0)
-            RSVP_SetIfPktTraceAbility(ifEntry, ifEntry->ifPktTraceHandle, local);
+        RSVP_RenewIfPktTrace(ifEntry, local);
         break;
     case RSVP_BINDSOCK_ACT_SEND_UNBIND:
         RSVP_SendMsgToSock(RSVP_SOCK_OP_UNBIND, &ifEntry->IfIndex, local);
@@ -489,11 +490,6 @@ void RSVP_BindAllIfToSocket(RSVP_LOCAL_DATA_S *local)
 }
 
 // Addresses of interfaces
-
-static bool IsFirstInstance(const RSVP_LOCAL_DATA_S *local)
-{
-    return local->Rsvp0Pid == local->RsvpPid;
-}
 
 static bool IsLsrIdRecord(const RSVP_ADDR_S *addr, const RSVP_LOCAL_DATA_S *local)
 {
@@ -584,7 +580,7 @@ uint32_t RSVP_IsSocketActive(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_SOCKET, "Global socket!");
         return 1;
     }
-    if (IsFirstInstance(local) && IsLsrIdRecord(addr, local)) {
+    if (RSVP_IsFirstInstance(local) && IsLsrIdRecord(addr, local)) {
         RSVP_TRACE(RSVP_DBG_SOCKET, "Lsr-id socket!");
         return 1;
     }
@@ -635,7 +631,7 @@ void RSVP_CloseAllSocket(RSVP_LOCAL_DATA_S *local)
     // A copy that has been told to stop has no role any more. It may have been the master, and the master's machine
     // knows every state that a socket can be left in.
     auto reset = [local](RSVP_SOCKET_CB_S *socket) {
-        if (local->RsvpWorkMode == RSVP_ROLE_SLAVE)
+        if (RSVP_IsSlave(local))
             RSVP_RunSlaverSocketFsm(socket, RSVP_SSOCK_EV_RESET, local);
         else
             RSVP_RunMasterSocketFsm(socket, RSVP_MSOCK_EV_RESET, local);
@@ -732,11 +728,11 @@ static void CloseAll(RSVP_LOCAL_DATA_S *local)
 static void CreateAll(RSVP_LOCAL_DATA_S *local)
 {
     QOD_GetCpuTick(&local->socket.sockCmptTick);
-    if (local->RsvpWorkMode != RSVP_ROLE_MASTER) // the standby attaches to what the master tells of
+    if (!RSVP_IsMaster(local)) // the standby attaches to what the master tells of
         return;
     RSVP_RunMasterSocketFsm(&local->socket.globalSocket, RSVP_MSOCK_EV_OPEN, local);
     RSVP_ADDR_S *lsrId = local->LsrId != 0 ? RSVP_TreeFind(local->interface.addrTree, local->LsrId) : nullptr;
-    if (lsrId && IsFirstInstance(local))
+    if (lsrId && RSVP_IsFirstInstance(local))
         RSVP_RunMasterSocketFsm(&lsrId->socket, RSVP_MSOCK_EV_OPEN, local);
     for (RSVP_IFENTRY_S &ifEntry : local->interface.ifTree)
         RSVP_CreateSocketInIfEntry(&ifEntry, local);

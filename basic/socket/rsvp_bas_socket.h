@@ -25,6 +25,8 @@ uint32_t RSVP_RunBindSocketFsm(RSVP_IFENTRY_S *ifEntry, uint32_t event, RSVP_LOC
 void RSVP_AddSockTraceInfo(RSVP_SOCK_TRACE_RING_S *ring, uint32_t event, uint32_t info, RSVP_LOCAL_DATA_S *local);
 
 // Control blocks
+// A zeroed block: its socket is closed and in no tree.
+void RSVP_InitSocketCb(RSVP_SOCKET_CB_S *socket, uint32_t ipAddr, uint32_t sockHandle);
 int32_t RSVP_Compare_SocketId(const uint32_t *a, const uint32_t *b); // as signed numbers
 // Gives the socket another identifier, also while it is in the tree of identifiers.
 void RSVP_SetSocketId(RSVP_SOCKET_CB_S *socket, uint32_t socketId, RSVP_LOCAL_DATA_S *local);
@@ -45,7 +47,6 @@ void RSVP_ProcBackupGoneForSocket(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CreateSocketInIfEntry(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CloseSocketsInIfEntry(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
 // Binds the interface to the global socket, if that is open and the interface is this instance's to signal on.
-void RSVP_BindIfToSocket(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
 void RSVP_BindAllIfToSocket(RSVP_LOCAL_DATA_S *local);
 
 // Pipes that the socket service opened on its own

@@ -42,10 +42,10 @@ struct RSVP_SOCK_SEND_ENTRY_S {
 
     uint32_t localAddr; // inet session and session CAR
     uint32_t peerAddr;
-    uint32_t action;      // 0 add, 1 delete; of micro-isolation CAR 0 enable, 1 disable
+    uint32_t action;      // RSVP_INET_SESS_; of micro-isolation CAR RSVP_MICRO_CAR_
     uint32_t isWhiteList; // 1: of the white list of path sources
 
-    uint8_t detectDirection; // capture: 1 receive, 2 send
+    uint8_t detectDirection; // capture: RSVP_CAPDIR_
     uint8_t detectStart;     // 1 start, 0 stop
     uint32_t detectSrcAddr;
     uint32_t detectDestAddr;

@@ -14,16 +14,6 @@ static constexpr RSVP_SOURCE_S kSource{1215, "rsvp_bas_socket_proc"};
 
 static constexpr uint32_t kHeadSize = 28; // of both notices; items follow
 
-enum : uint8_t { // of a capture
-    DIRECTION_RECEIVE = 1,
-    DIRECTION_SEND = 2,
-};
-enum : uint8_t { // ucCapState
-    CAP_START_REQUESTED = 1,
-    CAP_STOP_REQUESTED = 3,
-    CAP_WAITS_FOR_RESULT = 4,
-};
-
 // Capture
 
 uint32_t RSVP_ProcSockDetectOptAck(const SOCK_PARSED_S *parsed, RSVP_CAP_SOCK_ENTRY_S *capSock,
@@ -35,11 +25,11 @@ uint32_t RSVP_ProcSockDetectOptAck(const SOCK_PARSED_S *parsed, RSVP_CAP_SOCK_EN
         RSVP_DBG_PKTCAP,
         "rsvp proc set sock detect option ack (SocketId[%u]LocalStartSN[%u]LocalStopSN[%u]RetSN[%u]CapState[%u]).",
         parsed->socketId, capSock->uiStartSn, capSock->uiStopSn, parsed->sequence, capSock->ucCapState);
-    if (capSock->ucCapState == CAP_START_REQUESTED && capSock->uiStartSn == parsed->sequence) {
+    if (capSock->ucCapState == RSVP_CAPSTATE_START_REQUESTED && capSock->uiStartSn == parsed->sequence) {
         RSVP_RefreshCapSockStatus(capSock, RSVP_CAP_SOCK_STARTED, local);
         return RSVP_OK;
     }
-    if (capSock->ucCapState == CAP_STOP_REQUESTED && capSock->uiStopSn == parsed->sequence) {
+    if (capSock->ucCapState == RSVP_CAPSTATE_STOP_REQUESTED && capSock->uiStopSn == parsed->sequence) {
         RSVP_RefreshCapSockStatus(capSock, RSVP_CAP_SOCK_STOPPED, local);
         return RSVP_OK;
     }
@@ -51,7 +41,7 @@ void RSVP_ProcSetSockOptionAckMsg(const SOCK_PARSED_S *parsed, RSVP_LOCAL_DATA_S
     if (RSVP_AnyNull({parsed, local}))
         return;
     RSVP_TRACE(RSVP_DBG_PKTCAP, "rsvp proc set sock option ack (SocketId[%u]).", parsed->socketId);
-    for (uint8_t direction : {DIRECTION_RECEIVE, DIRECTION_SEND}) {
+    for (uint8_t direction : {RSVP_CAPDIR_RECEIVE, RSVP_CAPDIR_SEND}) {
         const RSVP_CAP_SOCK_KEY_S key{direction, parsed->socketId, parsed->pipeId};
         RSVP_CAP_SOCK_ENTRY_S *capSock = RSVP_FindCapSockEntry(&key, local);
         if (capSock && RSVP_ProcSockDetectOptAck(parsed, capSock, local) == RSVP_OK)
@@ -75,12 +65,12 @@ uint32_t RSVP_ProcSocketNotifyDetectMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *l
     if (!socket)
         return RSVP_FAIL("find socketCb(SocketId=%u) err.", socketId);
 
-    uint8_t direction = LoadBe32(msg + 24) == 1 ? DIRECTION_RECEIVE : DIRECTION_SEND;
+    uint8_t direction = LoadBe32(msg + 24) == 1 ? RSVP_CAPDIR_RECEIVE : RSVP_CAPDIR_SEND;
     const RSVP_CAP_SOCK_KEY_S key{direction, socketId, socket->pipeId};
     RSVP_CAP_SOCK_ENTRY_S *capSock = RSVP_FindCapSockEntry(&key, local);
     if (!capSock)
         return RSVP_FAIL("cap pkt sock entry (SocketId[%u], direc[%u]) do not find.", socketId, direction);
-    if (capSock->ucCapState != CAP_WAITS_FOR_RESULT)
+    if (capSock->ucCapState != RSVP_CAPSTATE_STOPPED)
         return RSVP_FAIL("cap pkt sock entry (SocketId[%u], direc[%u]) not in wait result[%u].", socketId, direction,
                          capSock->ucCapState);
     RSVP_ProcSocketDetectResult(msg + kHeadSize, length - kHeadSize, capSock, length, local);

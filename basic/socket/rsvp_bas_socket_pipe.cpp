@@ -48,7 +48,7 @@ static void LeavePipe(const RSVP_PIPE_MSG_S &msg, RSVP_LOCAL_DATA_S *local)
 static void HandleOpenFailure(RSVP_SOCKET_CB_S *socket, uint32_t errorCode, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_TRACE(RSVP_DBG_ERROR, "Open pipe failed, ErrCode = %u.", errorCode);
-    if (local->RsvpWorkMode != RSVP_ROLE_MASTER) {
+    if (!RSVP_IsMaster(local)) {
         local->socket.failCount.pipeReopen++;
         ZIB_PipeCloseLocal(socket->pipeId);
         socket->pipeId = ZIB_PipeOpen(local->RsvpCid, local->socket.sockSvcPid, socket->socketId);
@@ -77,7 +77,7 @@ static void HandlePipeOpened(const RSVP_PIPE_MSG_S &msg, RSVP_LOCAL_DATA_S *loca
         HandleOpenFailure(socket, errorCode, local);
         return;
     }
-    if (local->RsvpWorkMode != RSVP_ROLE_MASTER) {
+    if (!RSVP_IsMaster(local)) {
         RSVP_RunSlaverSocketFsm(socket, RSVP_SSOCK_EV_PIPE_OPENED, local);
         return;
     }

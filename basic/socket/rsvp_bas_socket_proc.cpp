@@ -1,3 +1,6 @@
+// Answers and notices of the socket service as events of the state machines in rsvp_bas_socket. Those of master and
+// standby share the state of a block: what was asked for in the other role is answered too late, and the socket may be
+// in use by the copy that has taken over. Such an answer is passed over.
 #include "basic/socket/rsvp_bas_socket_proc.h"
 
 #include <cstdio>
@@ -24,13 +27,6 @@
 
 static constexpr RSVP_SOURCE_S kSource{1215, "rsvp_bas_socket_proc"};
 
-// The machines of master and standby share the state of a block. What was asked for in the other role is answered too
-// late, and the socket may be in use by the copy that has taken over.
-static bool IsMaster(const RSVP_LOCAL_DATA_S *local)
-{
-    return local->RsvpWorkMode == RSVP_ROLE_MASTER;
-}
-
 // Creation
 
 // The block knows its socket already. A socket of its own that the service has made besides is closed again.
@@ -54,7 +50,7 @@ static void RecordCreateFailure(const SOCK_PARSED_S *parsed, RSVP_LOCAL_DATA_S *
 
 void RSVP_ProcSocketCreateMsg(const SOCK_PARSED_S *parsed, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({parsed, local}) || !IsMaster(local))
+    if (RSVP_AnyNull({parsed, local}) || !RSVP_IsMaster(local))
         return;
     RSVP_SOCKET_CB_S *socket = RSVP_FindSocketByHandle(parsed->handle, local);
     if (!socket) {
@@ -104,7 +100,7 @@ void RSVP_ProcSetInetSessionOptForSocketCreate(RSVP_SOCKET_CB_S *socket, RSVP_LO
 
 void RSVP_ProcSocketCreateAckMsg(const SOCK_PARSED_S *parsed, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({parsed, local}) || !IsMaster(local))
+    if (RSVP_AnyNull({parsed, local}) || !RSVP_IsMaster(local))
         return;
     RSVP_SOCKET_CB_S *socket = RSVP_FindSocketByHandle(parsed->handle, local);
     if (!socket) {
@@ -169,10 +165,7 @@ void RSVP_ProcSocketUnBindIfMsg(const SOCK_PARSED_S *parsed, RSVP_LOCAL_DATA_S *
         RSVP_DeleteIfEntryByPointer(ifEntry, local);
         return;
     }
-    bool isToBind = ifEntry->ownerPid == local->RsvpPid && ifEntry->IfIndex != RSVP_DEFAULT_IF &&
-                    ifEntry->ucIfPhyType != RSVP_IF_TE_LINK;
-    if (isToBind) // it was asked for while the old binding was being undone
-        RSVP_RunBindSocketFsm(ifEntry, RSVP_BINDSOCK_EV_BIND, local);
+    RSVP_BindIfToSocket(ifEntry, local); // it was asked for while the old binding was being undone
 }
 
 // Close
@@ -186,7 +179,7 @@ static void UnbindAll(RSVP_LOCAL_DATA_S *local)
 
 void RSVP_ProcSocketCloseMsg(const SOCK_PARSED_S *parsed, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({parsed, local}) || !IsMaster(local))
+    if (RSVP_AnyNull({parsed, local}) || !RSVP_IsMaster(local))
         return;
     RSVP_TRACE(RSVP_DBG_SOCKET, "Proc SOCK_CLOSE Msg!Handle = 0x%x.", parsed->handle);
     RSVP_SOCKET_CB_S *socket = RSVP_FindSocketByHandle(parsed->handle, local);
@@ -246,7 +239,7 @@ void RSVP_ProcSocketAttachMsg(const SOCK_PARSED_S *parsed, RSVP_LOCAL_DATA_S *lo
 {
     if (RSVP_AnyNull({parsed, local}))
         return;
-    if (local->RsvpWorkMode != RSVP_ROLE_SLAVE)
+    if (!RSVP_IsSlave(local))
         return;
     RSVP_SOCKET_CB_S *socket = RSVP_FindSocketByHandle(parsed->handle, local);
     if (!socket) {
@@ -264,7 +257,7 @@ void RSVP_ProcSocketAttachMsg(const SOCK_PARSED_S *parsed, RSVP_LOCAL_DATA_S *lo
 
 void RSVP_ProcSocketDetachMsg(const SOCK_PARSED_S *parsed, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({parsed, local}) || IsMaster(local))
+    if (RSVP_AnyNull({parsed, local}) || RSVP_IsMaster(local))
         return;
     RSVP_TRACE(RSVP_DBG_SOCKET, "Proc RSVP Close Socket Msg.Handle = 0x%x\r\n", parsed->handle);
     RSVP_SOCKET_CB_S *socket = RSVP_FindSocketByHandle(parsed->handle, local);

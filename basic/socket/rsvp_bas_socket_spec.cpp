@@ -7,6 +7,7 @@
 #include "basic/model/rsvp_bas_data_wl.h"
 #include "basic/socket/rsvp_bas_mmgr_socket.h"
 #include "basic/socket/rsvp_bas_socket.h"
+#include "core/config/rsvp_cor_cfg_trace.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_order.h"
@@ -66,7 +67,7 @@ uint32_t RSVP_SetIfPktTraceAbility(RSVP_IFENTRY_S *ifEntry, uint32_t traceHandle
                ifEntry->IfIndex, traceHandle);
     ifEntry->ifPktTraceHandle = traceHandle;
     ifEntry->ifPktTraceSeq = 0;
-    if (local->RsvpWorkMode != RSVP_ROLE_MASTER || ifEntry->sockBindState != RSVP_BINDSOCK_BOUND)
+    if (!RSVP_IsMaster(local) || ifEntry->sockBindState != RSVP_BINDSOCK_BOUND)
         return RSVP_OK;
     return RSVP_SendPktTraceOptMsgToSock(&local->socket.globalSocket, traceHandle, ifEntry->IfIndex, local);
 }
@@ -79,9 +80,22 @@ uint32_t RSVP_SetIpPktTraceAbility(RSVP_ADDR_S *addr, uint32_t traceHandle, RSVP
                traceHandle);
     addr->socket.pktTraceHandle = traceHandle;
     addr->socket.pktTraceSeq = 0;
-    if (local->RsvpWorkMode != RSVP_ROLE_MASTER || addr->socket.sockState != RSVP_MSOCK_READY)
+    if (!RSVP_IsMaster(local) || addr->socket.sockState != RSVP_MSOCK_READY)
         return RSVP_OK;
     return RSVP_SendPktTraceOptMsgToSock(&addr->socket, traceHandle, RSVP_NO_IF, local);
+}
+
+void RSVP_RenewIfPktTrace(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_GetPktTraceHandleByIf(ifEntry, local) != 0)
+        RSVP_SetIfPktTraceAbility(ifEntry, ifEntry->ifPktTraceHandle, local);
+}
+
+void RSVP_RenewIpPktTrace(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_ADDR_S *addr = RSVP_AddrOfSocket(socket);
+    if (addr && RSVP_GetPktTraceHandleByIp(addr, local) != 0)
+        RSVP_SetIpPktTraceAbility(addr, socket->pktTraceHandle, local);
 }
 
 struct TRACE_OPTION {
@@ -148,8 +162,8 @@ void RSVP_DeleteInetSession(RSVP_INET_SESSION_S *session, RSVP_LOCAL_DATA_S *loc
     RSVP_Free(&session, local);
 }
 
-static RSVP_INET_SESSION_S *FindSession(const SOCK_FD_S &fd, uint32_t localAddr, uint32_t peerAddr,
-                                        const RSVP_LOCAL_DATA_S *local)
+RSVP_INET_SESSION_S *RSVP_FindInetSession(const SOCK_FD_S &fd, uint32_t localAddr, uint32_t peerAddr,
+                                          const RSVP_LOCAL_DATA_S *local)
 {
     return RSVP_TreeFind(local->reliable.inetSessionTree, {localAddr, peerAddr, fd.socketId, fd.pipeId, 0});
 }
@@ -160,7 +174,7 @@ uint32_t RSVP_CheckNeedSendSessionOptMsg(RSVP_SOCKET_CB_S *socket, uint32_t loca
     if (RSVP_AnyNull({socket, isNeeded, local}))
         return RSVP_ERR;
     *isNeeded = 0;
-    RSVP_INET_SESSION_S *session = FindSession({socket->socketId, socket->pipeId}, localAddr, peerAddr, local);
+    RSVP_INET_SESSION_S *session = RSVP_FindInetSession({socket->socketId, socket->pipeId}, localAddr, peerAddr, local);
     if (action == RSVP_INET_SESS_DELETE) {
         if (session && session->isDeleted == 0)
             RSVP_CreateDelayDeleteInetSessionTimer(session, local);
@@ -195,7 +209,7 @@ uint32_t RSVP_SendInetSessOptMsgToSock(RSVP_SOCKET_CB_S *socket, uint32_t localA
     if (isNeeded == 0)
         return ret;
     ret = RSVP_SendInetSessOptMsg(socket, localAddr, peerAddr, action, options, local);
-    RSVP_INET_SESSION_S *session = FindSession({socket->socketId, socket->pipeId}, localAddr, peerAddr, local);
+    RSVP_INET_SESSION_S *session = RSVP_FindInetSession({socket->socketId, socket->pipeId}, localAddr, peerAddr, local);
     if (ret != RSVP_OK && session)
         session->isDeleted = 1; // the service holds no option: the next add is sent
     return ret;
@@ -358,7 +372,7 @@ void RSVP_SetSockInetSessionOpt(const SOCK_FD_S *fd, uint32_t localAddr, uint32_
     Append(buffer, &length, kHead);
     if ((options & RSVP_SOCK_OPT_INET_SESS) != 0)
         RSVP_PackInetSessionTlv(buffer, &length, action, localAddr, peerAddr, local);
-    RSVP_INET_SESSION_S *session = FindSession(*fd, localAddr, peerAddr, local);
+    RSVP_INET_SESSION_S *session = RSVP_FindInetSession(*fd, localAddr, peerAddr, local);
     if ((options & RSVP_SOCK_OPT_SESSION_CAR) != 0 && session)
         RSVP_PackSessionCarTlv(buffer, &length, action, session, local);
 
@@ -378,15 +392,14 @@ void RSVP_SetSockInetSessionOpt(const SOCK_FD_S *fd, uint32_t localAddr, uint32_
 
 uint32_t RSVP_CreateSockMicroCarOpt(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
 {
-    constexpr uint32_t kEnable = 0;
     if (RSVP_AnyNull({socket, local}))
         return RSVP_ERR;
-    if (socket->ipAddr == RSVP_NO_IF || socket->ipAddr == local->LsrId)
+    if (socket->ipAddr == RSVP_GLOBAL_SOCKET_ADDR || socket->ipAddr == local->LsrId)
         return RSVP_OK;
     socket->microCarAbility = local->config.microCarCap;
     RSVP_TRACE(RSVP_DBG_EVENT, "[RSVP-TE micro-isolation car]Create socket micro car option! socketId = 0x%x.",
                socket->socketId);
-    return RSVP_SendSocketMicroCarOptMsg(socket, kEnable, local);
+    return RSVP_SendSocketMicroCarOptMsg(socket, RSVP_MICRO_CAR_ENABLE, local);
 }
 
 uint32_t RSVP_SendSocketMicroCarOptMsg(RSVP_SOCKET_CB_S *socket, uint32_t action, RSVP_LOCAL_DATA_S *local)
@@ -460,14 +473,13 @@ static uint32_t ReportNotSent(RSVP_CAP_SOCK_ENTRY_S *capSock, bool isStart, RSVP
 
 uint32_t RSVP_SendSockDetectOptMsgToSock(RSVP_CAP_SOCK_ENTRY_S *capSock, RSVP_LOCAL_DATA_S *local)
 {
-    constexpr uint8_t kStartRequested = 1;
     if (RSVP_AnyNull({capSock, local}))
         return RSVP_ERR;
     const RSVP_CAP_SOCK_KEY_S &key = capSock->stKey;
     RSVP_TRACE(RSVP_DBG_PKTCAP,
                "rsvp send sock detect option msg to sock (sockid:%u capstate:%u dire[%u] SrcIp[%x] DestIp[%x]",
                key.uiSockId, capSock->ucCapState, key.ucDirection, capSock->uiFilterSrc, capSock->uiFilterDst);
-    bool isStart = capSock->ucCapState == kStartRequested;
+    bool isStart = capSock->ucCapState == RSVP_CAPSTATE_START_REQUESTED;
     if (key.uiSockId == RSVP_NO_SOCKET || key.uiPipeId == RSVP_NO_SOCKET) {
         ReportNotSent(capSock, isStart, local);
         return RSVP_OK;
@@ -519,7 +531,8 @@ static uint32_t BuildDetect(const RSVP_SOCK_SEND_ENTRY_S *entry, DETECT_OPTION *
     }
     uint32_t length = static_cast<uint32_t>(offsetof(DETECT_OPTION, tlvs) + count * sizeof(DETECT_TLV));
     option->head = {RSVP_SOCK_OPT_LEVEL,
-                    entry->detectDirection == 1 ? RSVP_SOCK_OPT_NAME_CAPTURE_RECEIVED : RSVP_SOCK_OPT_NAME_CAPTURE_SENT,
+                    entry->detectDirection == RSVP_CAPDIR_RECEIVE ? RSVP_SOCK_OPT_NAME_CAPTURE_RECEIVED
+                                                                  : RSVP_SOCK_OPT_NAME_CAPTURE_SENT,
                     length - uint32_t{sizeof(option->head)}};
     return length;
 }

@@ -34,13 +34,15 @@ uint32_t RSVP_SendInetSessOptMsg(RSVP_SOCKET_CB_S *socket, uint32_t localAddr, u
                                  uint32_t options, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CheckNeedSendSessionOptMsg(RSVP_SOCKET_CB_S *socket, uint32_t localAddr, uint32_t peerAddr,
                                          uint32_t action, uint8_t *isNeeded, RSVP_LOCAL_DATA_S *local);
+RSVP_INET_SESSION_S *RSVP_FindInetSession(const SOCK_FD_S &fd, uint32_t localAddr, uint32_t peerAddr,
+                                          const RSVP_LOCAL_DATA_S *local);
 // Null when the session is there already, or without memory.
 RSVP_INET_SESSION_S *RSVP_AddInetSessionNode(const RSVP_INET_SESSION_KEY_S *key, RSVP_LOCAL_DATA_S *local);
 void RSVP_DeleteInetSession(RSVP_INET_SESSION_S *session, RSVP_LOCAL_DATA_S *local); // the service holds no option
 int32_t RSVP_CompareInetSession(const RSVP_INET_SESSION_KEY_S *a, const RSVP_INET_SESSION_KEY_S *b);
 void RSVP_SessionCarUpdateCurrentCir(RSVP_INET_SESSION_S *session, uint32_t cir, RSVP_LOCAL_DATA_S *local);
 
-// Micro-isolation CAR: a rate for each socket of a local address. Action 0 enables, 1 disables.
+// Micro-isolation CAR: a rate for each socket of a local address. The action is RSVP_MICRO_CAR_.
 uint32_t RSVP_CreateSockMicroCarOpt(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_SendSocketMicroCarOptMsg(RSVP_SOCKET_CB_S *socket, uint32_t action, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcSockMicroCarOptMsgUpdateAndMerge(RSVP_SOCKET_CB_S *socket, const RSVP_SOCK_SEND_ENTRY_S *entry,
@@ -52,6 +54,9 @@ uint32_t RSVP_SendSockDetectOptMsgToSock(RSVP_CAP_SOCK_ENTRY_S *capSock, RSVP_LO
 // Packet trace; a handle of 0 ends it. The handle is kept with the record.
 uint32_t RSVP_SetIfPktTraceAbility(RSVP_IFENTRY_S *ifEntry, uint32_t traceHandle, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_SetIpPktTraceAbility(RSVP_ADDR_S *addr, uint32_t traceHandle, RSVP_LOCAL_DATA_S *local);
+// The service has forgotten the trace with the binding or the socket: it is set again, if one is configured.
+void RSVP_RenewIfPktTrace(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
+void RSVP_RenewIpPktTrace(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local);
 
 // Calls of the socket service: the first one at once, the others when a queued option is sent.
 void RSVP_SetSockPathAgingTimeOpt(const SOCK_FD_S *fd, uint32_t agingMs, uint32_t sn, RSVP_LOCAL_DATA_S *local);

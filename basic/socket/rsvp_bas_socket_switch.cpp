@@ -4,7 +4,6 @@
 #include "basic/socket/rsvp_bas_socket.h"
 #include "basic/socket/rsvp_bas_socket_spec.h"
 #include "core/backup/rsvp_cor_ha_rbackup_sock.h"
-#include "core/config/rsvp_cor_cfg_trace.h"
 #include "include/rsvp_channel.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
@@ -38,7 +37,7 @@ static uint32_t DecodeClose(const uint8_t *msg, RSVP_SOCKET_CLOSE_S *close, RSVP
                        ? RSVP_HA_DecTlv_NotifySocketClose(item.head, result, local)
                        : uint32_t{RSVP_ERR};
     if (ret != RSVP_OK) {
-        bool isMaster = local->RsvpWorkMode == RSVP_ROLE_MASTER;
+        bool isMaster = RSVP_IsMaster(local);
         (isMaster ? local->backup.masterCnt : local->backup.slaveCnt).decodeFail++;
         return ret;
     }
@@ -49,7 +48,7 @@ static uint32_t DecodeClose(const uint8_t *msg, RSVP_SOCKET_CLOSE_S *close, RSVP
 static RSVP_SOCKET_CB_S *FindSocketOfAddr(uint32_t address, RSVP_LOCAL_DATA_S *local)
 {
     constexpr uint32_t kGlobalSocket = 0;
-    return RSVP_FindSocketByHandle(address == 0xFFFFFFFF ? kGlobalSocket : address, local);
+    return RSVP_FindSocketByHandle(address == RSVP_GLOBAL_SOCKET_ADDR ? kGlobalSocket : address, local);
 }
 
 uint32_t RSVP_HA_ProcSocketCloseMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
@@ -119,7 +118,7 @@ enum : uint32_t { // steps of the change in the trace
 // A further instance has no socket for the router's identifier.
 static bool IsLeftToFirstInstance(const RSVP_ADDR_S *addr, const RSVP_LOCAL_DATA_S *local)
 {
-    return addr && local->Rsvp0Pid != local->RsvpPid && addr->address == local->LsrId && addr->ifIndex == RSVP_NO_IF;
+    return addr && !RSVP_IsFirstInstance(local) && addr->address == local->LsrId && addr->ifIndex == RSVP_NO_IF;
 }
 
 static void SwitchIdleSocket(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
@@ -145,9 +144,7 @@ static void SwitchReadySocket(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local
         RSVP_CloseSocketWithNotice(socket, local);
         return;
     }
-    RSVP_ADDR_S *addr = RSVP_AddrOfSocket(socket);
-    if (addr && RSVP_GetPktTraceHandleByIp(addr, local) != 0)
-        RSVP_SetIpPktTraceAbility(addr, socket->pktTraceHandle, local);
+    RSVP_RenewIpPktTrace(socket, local);
 }
 
 void RSVP_SwitchSocketState(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
@@ -233,8 +230,7 @@ static uint32_t RecoverBinding(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local
     if (ifEntry->IfIndex == RSVP_DEFAULT_IF) // never bound
         return 1;
     if (isReady && ifEntry->sockBindState == RSVP_BINDSOCK_BOUND) {
-        if (RSVP_GetPktTraceHandleByIf(ifEntry, local) != 0)
-            RSVP_SetIfPktTraceAbility(ifEntry, ifEntry->ifPktTraceHandle, local);
+        RSVP_RenewIfPktTrace(ifEntry, local);
         return 1;
     }
     ifEntry->sockBindState = RSVP_BINDSOCK_BOUND; // the answer to the unbind binds it again

@@ -172,7 +172,7 @@ uint32_t RSVP_BypassAttrOnInterfaceChgTimer(uint32_t ifIndex, RSVP_IFENTRY_S *if
         RSVP_TRACE(RSVP_DBG_TIMER, "BYPASS_ATTR:bypass attribute on interface wait Timer exists,No need create.");
         return RSVP_OK;
     }
-    if (local->RsvpWorkMode == RSVP_ROLE_SLAVE) {
+    if (RSVP_IsSlave(local)) {
         RSVP_TRACE(RSVP_DBG_SREFRESH, "BYPASS_ATTR:Slave no need create timer.");
         return RSVP_OK;
     }

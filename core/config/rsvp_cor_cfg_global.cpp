@@ -113,7 +113,7 @@ uint32_t RSVP_ProcGlobalCfgExt(const uint8_t *bytes, uint32_t isRestore, RSVP_LO
 
     local->peers.VRsvpGlobalCfgVer = local->peers.CfgSmoothVer;
     local->config.isRsvpEnabled = 1;
-    if (local->RsvpWorkMode == RSVP_ROLE_MASTER)
+    if (RSVP_IsMaster(local))
         BeginWork(isRestore, local);
     if (record.refreshInterval != 0) // 0 would refresh without a pause
         RSVP_CfgGlobalRefreshInterval(RSVP_SecToMs(record.refreshInterval), isRestore, local);
@@ -151,10 +151,10 @@ uint32_t RSVP_ProcGlobalOpCodeDelete(RSVP_LOCAL_DATA_S *local)
     RSVP_TRACE(RSVP_DBG_EVENT, "Disable RSVP!!!\n");
     uint32_t ret = RSVP_StopTimer(&local->intake.globalRefreshTimer, local);
     local->config.isRsvpEnabled = 0;
-    if (local->RsvpWorkMode != RSVP_ROLE_MASTER)
+    if (!RSVP_IsMaster(local))
         return ret;
     RSVP_ADDR_S *lsrId = RSVP_TreeFind(local->interface.addrTree, local->LsrId);
-    if (lsrId && local->Rsvp0Pid == local->RsvpPid)
+    if (lsrId && RSVP_IsFirstInstance(local))
         RSVP_CloseSocketWithNotice(&lsrId->socket, local);
     RSVP_IFENTRY_S *ifEntry = RSVP_FindIfEntry(RSVP_DEFAULT_IF, local);
     if (!ifEntry)

@@ -28,15 +28,6 @@
 
 static constexpr RSVP_SOURCE_S kSource{1051, "rsvp_cor_cfg_lsrid"};
 
-static bool IsMaster(const RSVP_LOCAL_DATA_S *local)
-{
-    return local->RsvpWorkMode == RSVP_ROLE_MASTER;
-}
-static bool IsFirstInstance(const RSVP_LOCAL_DATA_S *local)
-{
-    return local->Rsvp0Pid == local->RsvpPid;
-}
-
 // The label-advertise record
 
 static uint32_t CfgDamLabelAdvertise(const uint8_t *record, uint32_t operation, uint32_t isRestore,
@@ -143,8 +134,8 @@ uint32_t RSVP_ProcCfgLsrId(uint32_t lsrId, uint32_t isRestore, RSVP_LOCAL_DATA_S
         if (!addr)
             return RSVP_ERR;
     }
-    if (IsMaster(local)) {
-        bool hasOwnSocket = IsFirstInstance(local) && addr->ifIndex == RSVP_NO_IF;
+    if (RSVP_IsMaster(local)) {
+        bool hasOwnSocket = RSVP_IsFirstInstance(local) && addr->ifIndex == RSVP_NO_IF;
         if (hasOwnSocket && local->socket.sockCmptState > RSVP_SOCK_CMPT_REGISTERING)
             RSVP_RunMasterSocketFsm(&addr->socket, RSVP_MSOCK_EV_OPEN, local);
         RSVP_HA_RealBkpUpdateAddr(addr, local);
@@ -175,7 +166,7 @@ void RSVP_ProcLsrIdChg(RSVP_ADDR_S *oldAddr, uint32_t isRestore, uint32_t oldLsr
     if (RSVP_AnyNull({local}))
         return;
     if (oldLsrId == newLsrId) {
-        if (isRestore == 0 && IsMaster(local))
+        if (isRestore == 0 && RSVP_IsMaster(local))
             TellTaskEnd(local);
         return;
     }
@@ -183,7 +174,7 @@ void RSVP_ProcLsrIdChg(RSVP_ADDR_S *oldAddr, uint32_t isRestore, uint32_t oldLsr
         if (RSVP_IFENTRY_S *defaultEntry = RSVP_FindIfEntry(RSVP_DEFAULT_IF, local))
             RSVP_ListRemove(defaultEntry->addrList, oldAddr);
         GiveBackToLoopback(oldAddr, local);
-        if (IsMaster(local))
+        if (RSVP_IsMaster(local))
             RSVP_HA_RealBkpUpdateAddr(oldAddr, local);
         RSVP_ProcSocketWhenLsrIdChg(oldAddr, local);
     }
@@ -197,7 +188,7 @@ void RSVP_ProcSocketWhenLsrIdChg(RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local)
         return;
     if (addr->socket.sockState == RSVP_MSOCK_CLOSED)
         RSVP_DeleteSocketCb(&addr->socket, local);
-    else if (IsMaster(local))
+    else if (RSVP_IsMaster(local))
         RSVP_CloseSocketWithNotice(&addr->socket, local);
 }
 
@@ -238,7 +229,7 @@ uint32_t RSVP_LsrIdChgProc(uint32_t newLsrId, uint32_t oldLsrId, RSVP_LOCAL_DATA
     QOD_GetCpuTick(&now);
     local->RsvpBootSecHigh = now.high;
     local->RsvpBootSecLow = now.low;
-    if (!IsMaster(local)) {
+    if (!RSVP_IsMaster(local)) {
         local->peers.HaBatchTaskFlags |= RSVP_TASK_LSR_ID;
         return RSVP_OK;
     }
@@ -263,7 +254,7 @@ uint32_t RSVP_LsrIdChgProc(uint32_t newLsrId, uint32_t oldLsrId, RSVP_LOCAL_DATA
 
 void RSVP_ProcDistributeIpAddr(uint32_t oldLsrId, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({local}) || IsFirstInstance(local))
+    if (RSVP_AnyNull({local}) || RSVP_IsFirstInstance(local))
         return;
     RSVP_ADDR_S *addr = RSVP_TreeFind(local->interface.addrTree, oldLsrId);
     if (!addr || addr->listNode.next)

@@ -155,18 +155,17 @@ uint32_t RSVP_SetPacketSndCapFlag(RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S *cach
     if (RSVP_IsDiagnosingThisLsp(nullptr, &lsp, local) == 0)
         return RSVP_OK;
 
-    constexpr uint8_t kSend = 2;
-    constexpr uint8_t kPath = 1;
     RSVP_CAP_PKT_KEY_S key{};
-    key.ucDirection = kSend;
-    key.ucMsgType = kPath;
+    key.ucDirection = RSVP_CAPDIR_SEND;
+    key.ucMsgType = RSVP_CAPMSG_PATH;
     key.uiCapAddr = lsp.destination;
     key.unKey.stLspKey = lsp;
     RSVP_TRACE(RSVP_DBG_PKTCAP,
                "SetPacketSndCapFlag cappkt entry key : type[%u]Dire[%u]CapAddr[%x]In[%x]Ss[%u]LspId[%u]Egress[%x]"
                "ExtId[%x]Gmpls[%u]SessCtype[%u]Dest[%x]SubOrID[%x]SubID[%u].",
-               kPath, kSend, key.uiCapAddr, lsp.sender, lsp.tunnelId, lsp.lspId, lsp.destination, lsp.tunnelExtId,
-               lsp.flags, lsp.cType, lsp.subLsp.leafDest, lsp.subLsp.subGroupOrigId, lsp.subLsp.subGroupId);
+               key.ucMsgType, key.ucDirection, key.uiCapAddr, lsp.sender, lsp.tunnelId, lsp.lspId, lsp.destination,
+               lsp.tunnelExtId, lsp.flags, lsp.cType, lsp.subLsp.leafDest, lsp.subLsp.subGroupOrigId,
+               lsp.subLsp.subGroupId);
     RSVP_SetPacketSndCapFlagByEntryAndSock(pkt, &key, local);
     return RSVP_OK;
 }
@@ -174,8 +173,6 @@ uint32_t RSVP_SetPacketSndCapFlag(RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S *cach
 void RSVP_SetPacketSndCapFlagByEntryAndSock(RSVP_PKT_INFO_S *pkt, const RSVP_CAP_PKT_KEY_S *key,
                                             RSVP_LOCAL_DATA_S *local)
 {
-    constexpr uint8_t kEntryCapturing = 1;
-    constexpr uint8_t kSocketCapturing = 2;
     if (RSVP_AnyNull({pkt, key, local}))
         return;
     const RSVP_CAP_PKT_ENTRY_S *entry = RSVP_FindCapPktEntry(key, local);
@@ -183,6 +180,6 @@ void RSVP_SetPacketSndCapFlagByEntryAndSock(RSVP_PKT_INFO_S *pkt, const RSVP_CAP
         return;
     RSVP_TRACE(RSVP_DBG_PKTCAP, " cappkt entry State : [%u]", entry->ucCapState);
     const RSVP_CAP_SOCK_ENTRY_S *capSock = RSVP_FindCapSockEntry(&entry->stCapSockKey, local);
-    if (capSock && entry->ucCapState == kEntryCapturing && capSock->ucCapState == kSocketCapturing)
+    if (capSock && entry->ucCapState == RSVP_CAPPKT_CAPTURING && capSock->ucCapState == RSVP_CAPSTATE_CAPTURING)
         pkt->ucCapture = 1;
 }

@@ -22,11 +22,6 @@
 
 static constexpr RSVP_SOURCE_S kSource{1078, "rsvp_cor_if_enable"};
 
-static bool IsMaster(const RSVP_LOCAL_DATA_S *local)
-{
-    return local->RsvpWorkMode == RSVP_ROLE_MASTER;
-}
-
 uint32_t RSVP_EffectiveMtu(const RSVP_IFENTRY_S *ifEntry, const RSVP_LOCAL_DATA_S *local)
 {
     if (ifEntry->MplsMtu == 0)
@@ -51,7 +46,7 @@ uint32_t RSVP_EnableRsvpProtocol(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
     uint32_t ownerPid = RSVP_HA_CMFGetRsvpPidByIf(ifIndex, local);
     if (ownerPid != RSVP_NO_PID)
         ifEntry->ownerPid = ownerPid;
-    if (!IsMaster(local))
+    if (!RSVP_IsMaster(local))
         return ret;
     RSVP_BindIfToSocket(ifEntry, local);
     RSVP_CreateSocketInIfEntry(ifEntry, local);
@@ -110,7 +105,7 @@ uint32_t RSVP_DisableRsvp(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
     ifEntry->helloEnable = 0;
     RSVP_UndoConfigKeychainOnIf(ifIndex, local);
 
-    if (!IsMaster(local)) {
+    if (!RSVP_IsMaster(local)) {
         ifEntry->sockBindState = RSVP_BINDSOCK_UNBOUND;
         MarkOwedOnStandby(ifEntry, local);
         MarkDisable(ifEntry);
@@ -155,7 +150,7 @@ uint32_t RSVP_EnableTeLink(uint32_t ifIndex, uint32_t mplsMtu, uint8_t mplsTeEna
     ifEntry->mplsTeEnable = mplsTeEnable;
     ifEntry->teLinkEnable = 1;
     RSVP_TRACE(RSVP_DBG_EVENT, "Set MPLS MTU to %u, Ifindex is %u", mplsMtu, ifIndex);
-    if (!IsMaster(local))
+    if (!RSVP_IsMaster(local))
         return RSVP_OK;
     RSVP_IfFsm(RSVP_IF_EV_ENABLE, ifEntry, local);
     return TellMtuChange(ifEntry, oldMtu, local);
@@ -172,7 +167,7 @@ uint32_t RSVP_DisableTeLink(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
     if (ifEntry->teLinkEnable == 0)
         return RSVP_OK;
     ifEntry->teLinkEnable = 0;
-    if (!IsMaster(local)) {
+    if (!RSVP_IsMaster(local)) {
         MarkOwedOnStandby(ifEntry, local);
         MarkDisable(ifEntry);
         return RSVP_OK;

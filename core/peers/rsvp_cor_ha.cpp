@@ -218,7 +218,7 @@ static uint32_t PreparePlatform(RSVP_LOCAL_DATA_S *local)
 
 static void StartTimers(RSVP_LOCAL_DATA_S *local)
 {
-    if (local->RsvpWorkMode == RSVP_ROLE_MASTER) {
+    if (RSVP_IsMaster(local)) {
         RSVP_StartFrrUpgradeTimer(local);
         RSVP_StartGlobalPulseTimer(local);
     }
@@ -392,7 +392,7 @@ uint32_t RSVP_ProcCpuOverload(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
     uint32_t ret = SSP_OverLoadAck(msg, local);
     if (ret != ZIB_OK)
         RSVP_TRACE(RSVP_DBG_EVENT, "Failed to send overload notify ack.(RetCode = %u)", ret);
-    if (local->RsvpWorkMode == RSVP_ROLE_SLAVE) {
+    if (RSVP_IsSlave(local)) {
         RSVP_TRACE(RSVP_DBG_EVENT, "No need to process overload notify in standby.");
         return RSVP_OK;
     }

@@ -135,7 +135,7 @@ void RSVP_StartVerification(RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({local}))
         return;
     RSVP_TRACE(RSVP_DBG_EVENT, "Start Verification.");
-    if (local->RsvpWorkMode != RSVP_ROLE_MASTER)
+    if (!RSVP_IsMaster(local))
         return;
     if (local->frame.IsCpuOverload == 1) {
         RSVP_TRACE(RSVP_DBG_EVENT, "CPU overload, skip this verification");
