@@ -1,3 +1,5 @@
+// State machines as rules: the published matrix of a machine is built from them at compile time. A cell without a rule
+// keeps its state and does nothing.
 #pragma once
 #include <cstddef>
 #include <cstdint>

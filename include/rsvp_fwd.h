@@ -62,8 +62,8 @@ struct RSVP_DOWNSTREAM_DETOUR_INFO_S;
 struct RSVP_ERO_INFO_S;
 struct RSVP_ERR_PKT_DISP_S;
 struct RSVP_ERR_PKT_NODE_S;
-struct RSVP_EVENT_LOG_LSP_ERR_S;
 struct RSVP_EVENT_LOG_KEY_S;
+struct RSVP_EVENT_LOG_LSP_ERR_S;
 struct RSVP_EVENT_LOG_NODE_S;
 struct RSVP_FILTER_SPEC_NODE_S;
 struct RSVP_FLOWDESC_DEC_STATE_S;
@@ -296,5 +296,3 @@ struct RSVP_TRKSRC_PEER_S;
 struct RSVP_UNKNOWN_OBJ_S;
 struct RSVP_UPSTREAM_DETOUR_INFO_S;
 struct RSVP_XRO_INFO_S;
-
-using RSVP_RSB_S = RSVP_PSB_S; // the path state block holds the reservation too

@@ -2,7 +2,6 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_type_peer.h"
-#include "platform/timer.h"
 
 // Begin and end of the last two verifications, as the first seven bytes of the system time.
 struct RSVP_VERIFY_TIME_S {
@@ -21,8 +20,8 @@ enum : uint32_t { // nsrState: protection of the master by its slave
 };
 
 struct RSVP_LOCAL_BACKUP_S {
-    MmgrInst *haiInst; // channel to the backup partner; master or slave form by role
-    uint32_t nsrState; // RSVP_NSR_
+    MmgrInst *haiInst;        // channel to the backup partner; master or slave form by role
+    uint32_t nsrState;        // RSVP_NSR_
     uint32_t nsrFailedAction; // number of the last action that failed
     uint32_t isVerifying;     // 1 from the verify request to the end of that pass
     uint32_t isInstCreated;   // 1 once the master's channel was created

@@ -2,8 +2,6 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
-inline constexpr uint32_t RSVP_MASK_WORD_SHIFT = 24; // an object identifier is its mask word << 24 | its bit
-
 // The packet being processed, for whoever must record or answer it; all zero when there is none.
 struct RSVP_RCV_PACKET_S {
     uint32_t dest;

@@ -1,7 +1,6 @@
 // The instance's own data of the label switching controller.
 #pragma once
 #include "include/rsvp_fwd.h"
-#include "platform/timer.h"
 
 enum : uint8_t { // flowCtrlState: whether the label switching controller refuses messages
     RSVP_FLOWCTRL_NEVER = 0,

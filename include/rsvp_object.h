@@ -26,6 +26,10 @@ enum : uint8_t { // message types
     RSVP_MSG_BATCH_PATH = 255, // never on the wire: a Path of a tunnel-manager batch update until the queue stamps it
 };
 
+inline constexpr uint32_t RSVP_IP_HEAD = 20;       // bytes of the IP header without options
+inline constexpr uint32_t RSVP_IP_HEAD_ALERT = 24; // with the Router Alert option
+inline constexpr uint32_t RSVP_COMMON_HEAD = 8;    // bytes that every message begins with
+
 enum : uint8_t { // object classes
     RSVP_CLASS_NULL = 0,
     RSVP_CLASS_SESSION = 1,

@@ -5,7 +5,6 @@
 #include "include/rsvp_type_key.h"
 #include "platform/avl.h"
 #include "platform/list.h"
-#include "platform/timer.h"
 
 enum : uint32_t { // uiBfdReady: whether the BFD component may be sent to
     RSVP_BFD_PEER_UNKNOWN = 0,

@@ -7,7 +7,6 @@
 #include "include/rsvp_type_object.h"
 #include "platform/avl.h"
 #include "platform/calendar.h"
-#include "platform/timer.h"
 
 enum : uint8_t { // type
     RSVP_CACHE_PATH_SEND = 1,

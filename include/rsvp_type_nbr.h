@@ -6,7 +6,6 @@
 #include "include/rsvp_type_bfd.h"
 #include "include/rsvp_type_key.h"
 #include "platform/calendar.h"
-#include "platform/timer.h"
 
 enum : uint8_t { // hello state
     RSVP_HELLO_IDLE = 1,

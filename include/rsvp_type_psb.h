@@ -8,7 +8,6 @@
 #include "include/rsvp_type_object.h"
 #include "platform/calendar.h"
 #include "platform/list.h"
-#include "platform/timer.h"
 
 inline constexpr uint32_t RSVP_NONE = 0xFFFFFFFF; // no interface, no label, no instance, no identifier
 

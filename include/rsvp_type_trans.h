@@ -29,12 +29,11 @@ inline constexpr uint32_t RSVP_TRANS_HAS_FRR_TUNNEL = 0x80;
 
 // "To neighbour" is what the core builds, "to core" what the neighbour side builds.
 struct RSVP_DI_TRANS_MSG_S {
-    uint32_t ifIndex; // to neighbour: by which the message leaves; to core: kept, all ones unless set
-    uint32_t corePid; // the core instance that built the message, or that must process it
-    uint32_t
-        otherIfIndex;   // to neighbour: on the other side of the LSP, all ones for one neighbour node; to core: arrival
-    uint32_t hopAddr;   // of the neighbour to which the message goes, or from which it came
-    uint32_t localAddr; // towards that neighbour; 0: GMPLS, or to be taken from the interface
+    uint32_t ifIndex;        // to neighbour: by which the message leaves; to core: kept, all ones unless set
+    uint32_t corePid;        // the core instance that built the message, or that must process it
+    uint32_t otherIfIndex;   // to neighbour: the LSP's other side, all ones for one neighbour node; to core: arrival
+    uint32_t hopAddr;        // of the neighbour to which the message goes, or from which it came
+    uint32_t localAddr;      // towards that neighbour; 0: GMPLS, or to be taken from the interface
     RSVP_S2L_LEAF_KEY_S key; // sender and sub-group are those of the message's direction
     uint32_t subGroupOrigId; // to neighbour: of the path state block's own key
     uint16_t reserved;

@@ -4,7 +4,6 @@
 #include "basic/interface/rsvp_bas_mmgr_ifm.h"
 #include "basic/interface/rsvp_bas_offif.h"
 #include "core/interface/rsvp_cor_if.h"
-#include "core/interface/rsvp_cor_if_cfg.h"
 #include "core/interface/rsvp_cor_if_gmpls.h"
 #include "core/interface/rsvp_cor_if_job.h"
 #include "core/interface/rsvp_cor_if_lib.h"

@@ -4,7 +4,6 @@
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/peers/rsvp_bas_cm.h"
 #include "basic/socket/rsvp_bas_socket.h"
-#include "core/config/rsvp_cor_cfg.h"
 #include "core/config/rsvp_cor_cfg_lsrid.h"
 #include "core/interface/rsvp_cor_if.h"
 #include "core/lsp/rsvp_cor_lsp_bkgd.h"

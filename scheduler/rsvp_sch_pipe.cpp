@@ -20,8 +20,6 @@
 static constexpr RSVP_SOURCE_S kSource{1102, "rsvp_sch_pipe"};
 
 static constexpr uint32_t kCopyPiece = 2048;
-static constexpr uint32_t kMinIpHead = 20;
-static constexpr uint32_t kCommonHead = 8;
 
 enum : uint32_t { // states of a pipe event
     PIPE_DATA = 0,
@@ -195,7 +193,7 @@ uint32_t RSVP_CheckSocketData(const uint8_t *packet, uint32_t length, const SOCK
 {
     if (RSVP_AnyNull({packet, info, local}))
         return RSVP_ERR;
-    if (length < kMinIpHead + kCommonHead || length % 4 != 0 || length > UINT16_MAX)
+    if (length < RSVP_IP_HEAD + RSVP_COMMON_HEAD || length % 4 != 0 || length > UINT16_MAX)
         return RSVP_FAIL("ERR: Packet Length(= %u) is not legal!\r\n", length);
     if (Ttl(packet) != 0)
         return RSVP_OK;
@@ -221,7 +219,7 @@ uint32_t RSVP_FillPktInfo(RSVP_PKT_INFO_S *pkt, uint8_t *packet, uint32_t length
     pkt->ucIsReceived = 1;
     pkt->ucTtl = Ttl(packet);
     pkt->pucPkt = packet;
-    if (pkt->usIpHdrLen < kMinIpHead || pkt->usIpHdrLen + kCommonHead > length)
+    if (pkt->usIpHdrLen < RSVP_IP_HEAD || pkt->usIpHdrLen + RSVP_COMMON_HEAD > length)
         return RSVP_ERR; // every reader behind this point relies on both headers
     pkt->ucMsgType = packet[pkt->usIpHdrLen + 1];
     return RSVP_OK;

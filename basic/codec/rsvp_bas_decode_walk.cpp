@@ -38,15 +38,13 @@ bool RSVP_IsLeading(const RSVP_DECODE_CTX_S *ctx)
 
 bool RSVP_OpenMessage(const uint8_t *packet, uint32_t length, RSVP_READER_S *objects)
 {
-    static constexpr uint32_t kLeastIpHeader = 20;
-    static constexpr uint32_t kCommonHeader = 8;
     *objects = {};
-    if (length < kLeastIpHeader + kCommonHeader)
+    if (length < RSVP_IP_HEAD + RSVP_COMMON_HEAD)
         return false;
     uint32_t ipHeader = (packet[0] & 0x0Fu) * 4;
-    if (ipHeader < kLeastIpHeader || ipHeader + kCommonHeader > length)
+    if (ipHeader < RSVP_IP_HEAD || ipHeader + RSVP_COMMON_HEAD > length)
         return false;
-    *objects = {packet + ipHeader + kCommonHeader, packet + length, true};
+    *objects = {packet + ipHeader + RSVP_COMMON_HEAD, packet + length, true};
     return true;
 }
 
@@ -85,7 +83,6 @@ static size_t SecretOffset(uint8_t classNum)
 
 RSVP_READER_S RSVP_NextSecret(RSVP_READER_S &objects)
 {
-    static constexpr size_t kCommonHeader = 8;
     RSVP_OBJECT_S object{};
     while (true) {
         RSVP_STEP step = RSVP_NextObject(objects, object);
@@ -95,7 +92,7 @@ RSVP_READER_S RSVP_NextSecret(RSVP_READER_S &objects)
         size_t offset = SecretOffset(object.head.classNum);
         // What cannot be an object is the header of a message inside a Bundle, or an object that was forged or cut
         // short and may reach to the end.
-        if (step == RSVP_STEP_BAD && offset == 0 && start[0] >> 4 == 1 && RSVP_Take(objects, kCommonHeader))
+        if (step == RSVP_STEP_BAD && offset == 0 && start[0] >> 4 == 1 && RSVP_Take(objects, RSVP_COMMON_HEAD))
             continue;
         if (step == RSVP_STEP_BAD)
             objects.next = objects.end;
@@ -106,10 +103,9 @@ RSVP_READER_S RSVP_NextSecret(RSVP_READER_S &objects)
 
 void RSVP_MaskSecrets(uint8_t *packet, size_t length)
 {
-    static constexpr size_t kCommonHeader = 8;
-    if (!packet || length <= kCommonHeader)
+    if (!packet || length <= RSVP_COMMON_HEAD)
         return;
-    RSVP_READER_S objects{packet + kCommonHeader, packet + length, true};
+    RSVP_READER_S objects{packet + RSVP_COMMON_HEAD, packet + length, true};
     for (RSVP_READER_S secret = RSVP_NextSecret(objects); secret.ok; secret = RSVP_NextSecret(objects))
         std::fill_n(packet + (secret.next - packet), RSVP_Left(secret), static_cast<uint8_t>('*'));
 }

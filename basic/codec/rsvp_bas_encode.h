@@ -12,9 +12,6 @@
 
 struct RSVP_MSG_HEAD_S;
 
-inline constexpr uint32_t RSVP_IP_HEAD = 20;
-inline constexpr uint32_t RSVP_IP_HEAD_ALERT = 24; // with the Router Alert option
-inline constexpr uint32_t RSVP_COMMON_HEAD = 8;
 // What the objects of one message may fill, in whole words: with the longer headers the packet still fits 16 bits.
 inline constexpr uint32_t RSVP_OBJECTS_MAX = (0xFFFF - RSVP_IP_HEAD_ALERT - RSVP_COMMON_HEAD) & ~3u;
 

@@ -1,7 +1,6 @@
 #include "basic/socket/rsvp_bas_mmgr_socket.h"
 
 #include "basic/capture/rsvp_bas_pktcap.h"
-#include "basic/model/rsvp_bas_data_car.h"
 #include "basic/model/rsvp_bas_data_wl.h"
 #include "basic/socket/rsvp_bas_sock_path.h"
 #include "basic/socket/rsvp_bas_socket.h"
@@ -17,7 +16,6 @@
 #include "include/rsvp_type_job.h"
 #include "include/rsvp_type_orlu.h"
 #include "platform/host.h"
-#include "scheduler/rsvp_bas_timer.h"
 
 static constexpr RSVP_SOURCE_S kSource{1034, "rsvp_bas_mmgr_socket"};
 

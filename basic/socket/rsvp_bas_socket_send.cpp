@@ -2,7 +2,6 @@
 
 #include <cstdio>
 
-#include "basic/interface/rsvp_bas_data_if.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
 #include "include/rsvp_lasterr.h"
 #include "include/rsvp_log.h"

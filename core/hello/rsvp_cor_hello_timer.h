@@ -1,7 +1,6 @@
 // When a Hello is sent: the timer of each peer, and what is withheld.
 #pragma once
 #include "include/rsvp_fwd.h"
-#include "platform/timer.h"
 
 // The record for a Hello that may go; owned by the caller. Null when it is withheld: a neighbour that no LSP crosses is
 // not asked.

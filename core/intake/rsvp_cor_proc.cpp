@@ -38,8 +38,6 @@
 
 static constexpr RSVP_SOURCE_S kSource{1086, "rsvp_cor_proc"};
 
-static constexpr uint32_t kCommonHead = 8;
-
 static void RecordBadPacket(uint8_t msgType, uint8_t kind, RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_RCV_PACKET_S &rcv = local->codec.rcvPacket;
@@ -150,7 +148,7 @@ uint32_t RSVP_CheckRsvpHeader(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
         return RSVP_FAIL("The RSVP TTL is ZERO(msg type = %u).", type);
     }
     uint16_t length = LoadBe16(head + 6);
-    if (length < kCommonHead || length % 4 != 0) {
+    if (length < RSVP_COMMON_HEAD || length % 4 != 0) {
         RecordBadPacket(type, RSVP_ERRPKT_LENGTH, local);
         return RSVP_FAIL("The RSVP(msg type = %u) Length can not divide by Four(PktLen=0x%x)!", type, pkt->usPktLen);
     }
@@ -163,9 +161,8 @@ uint32_t RSVP_CheckRsvpHeader(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
 
 static bool HasRouterAlert(const RSVP_PKT_INFO_S *pkt)
 {
-    constexpr uint32_t kPlainIpHead = 20;
     constexpr uint8_t kRouterAlert = 0x94;
-    return pkt->usIpHdrLen > kPlainIpHead && pkt->pucPkt[kPlainIpHead] == kRouterAlert;
+    return pkt->usIpHdrLen > RSVP_IP_HEAD && pkt->pucPkt[RSVP_IP_HEAD] == kRouterAlert;
 }
 
 // The interface by which the packet came, as the neighbour side sees it: null is refused, but for a Path.
@@ -228,7 +225,7 @@ uint32_t RSVP_PrepareBundleSubMsg(const RSVP_PKT_INFO_S *bundle, uint8_t msgType
 static uint32_t ProcBundled(const RSVP_PKT_INFO_S *bundle, uint8_t msgType, uint16_t length, uint32_t offset,
                             RSVP_LOCAL_DATA_S *local)
 {
-    if (length == kCommonHead) {
+    if (length == RSVP_COMMON_HEAD) {
         RSVP_TRACE(RSVP_DBG_OBJECT, "Null sub-message header(msg-type = %u) was received in bundle msg.", msgType);
         return RSVP_OK;
     }
@@ -255,16 +252,16 @@ uint32_t RSVP_NmProcBundleMsg(const RSVP_PKT_INFO_S *bundle, RSVP_LOCAL_DATA_S *
 {
     if (RSVP_AnyNull({bundle, local}))
         return RSVP_ERR;
-    uint32_t offset = bundle->usIpHdrLen + kCommonHead;
+    uint32_t offset = bundle->usIpHdrLen + RSVP_COMMON_HEAD;
     while (offset < bundle->usPktLen) {
         uint32_t left = bundle->usPktLen - offset;
-        if (left < kCommonHead) {
+        if (left < RSVP_COMMON_HEAD) {
             RecordBadPacket(RSVP_MSG_BUNDLE, RSVP_ERRPKT_LENGTH, local);
             return RSVP_FAIL("Invalid rsvp msg length.");
         }
         const uint8_t *head = bundle->pucPkt + offset;
         uint16_t length = LoadBe16(head + 6);
-        if (length < kCommonHead || length % 4 != 0 || length > left) {
+        if (length < RSVP_COMMON_HEAD || length % 4 != 0 || length > left) {
             RecordBadPacket(RSVP_MSG_BUNDLE, RSVP_ERRPKT_LENGTH, local);
             return RSVP_FAIL("Invalid sub-message length.");
         }
@@ -280,7 +277,7 @@ uint32_t RSVP_NmProcBundleMsg(const RSVP_PKT_INFO_S *bundle, RSVP_LOCAL_DATA_S *
 
 static uint32_t DecodePart(const RSVP_PKT_INFO_S *pkt, RSVP_MSG_PART_S *part, RSVP_LOCAL_DATA_S *local)
 {
-    const uint32_t heads = pkt->usIpHdrLen + kCommonHead;
+    const uint32_t heads = pkt->usIpHdrLen + RSVP_COMMON_HEAD;
     uint32_t ret = RSVP_DecodeMsgPart(pkt->ucMsgType, pkt->pucPkt + heads, static_cast<int32_t>(pkt->usPktLen - heads),
                                       part, local);
     RSVP_DbgSocketMsg(pkt, local);
