@@ -47,6 +47,7 @@ void RSVP_ProcBackupGoneForSocket(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CreateSocketInIfEntry(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CloseSocketsInIfEntry(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
 // Binds the interface to the global socket, if that is open and the interface is this instance's to signal on.
+void RSVP_BindIfToSocket(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
 void RSVP_BindAllIfToSocket(RSVP_LOCAL_DATA_S *local);
 
 // Pipes that the socket service opened on its own
