@@ -220,6 +220,24 @@ const LogRecord *LogSink::Last(uint32_t id) const
     return found == records.rend() ? nullptr : &*found;
 }
 
+std::vector<std::string> LogSink::Texts(uint32_t id) const
+{
+    std::vector<std::string> texts;
+    for (const LogRecord &record : records)
+        if (record.id == id)
+            texts.push_back(record.text);
+    return texts;
+}
+
+std::vector<std::string> LogSink::TextsWith(const std::string &part) const
+{
+    std::vector<std::string> texts;
+    for (const LogRecord &record : records)
+        if (record.text.find(part) != std::string::npos)
+            texts.push_back(record.text);
+    return texts;
+}
+
 void LogSink::Clear()
 {
     records.clear();

@@ -52,7 +52,9 @@ class LogSink
 
     const std::deque<LogRecord> &Records() const { return records; }
     size_t Count(uint32_t id) const;
-    const LogRecord *Last(uint32_t id) const; // null when there is none
+    const LogRecord *Last(uint32_t id) const;                          // null when there is none
+    std::vector<std::string> Texts(uint32_t id) const;                 // of the records under the identifier
+    std::vector<std::string> TextsWith(const std::string &part) const; // of the records whose text contains it
     void Clear();
 
     // Raised alarms of one router under one code.

@@ -4,22 +4,12 @@
 
 #include "platform/sim/host.h"
 #include "platform/sim/secrets.h"
+#include "tests/support/hex.h"
 
 using namespace std::chrono_literals;
 
 namespace
 {
-std::string Hex(const void *data, size_t len)
-{
-    std::string text;
-    for (size_t i = 0; i < len; i++) {
-        char digits[3];
-        std::snprintf(digits, sizeof(digits), "%02x", static_cast<const uint8_t *>(data)[i]);
-        text += digits;
-    }
-    return text;
-}
-
 uint32_t Decrypt(const std::string &stored, std::string *plain, uint32_t room = 433,
                  const char *label = CRYPT_LABEL_AUTH)
 {
@@ -53,7 +43,7 @@ TEST(Secrets, HmacMd5GivesThePublishedDigests) // RFC 2202
         ASSERT_EQ(CRYPT_hmacInit(&ctx, CRYPT_HMAC_MD5, row.key.data(), static_cast<uint32_t>(row.key.size())), 0u);
         ASSERT_EQ(CRYPT_hmacUpdate(&ctx, row.data.data(), static_cast<uint32_t>(row.data.size())), 0u);
         ASSERT_EQ(CRYPT_hmacFinal(&ctx, mac, &len), 0u);
-        EXPECT_EQ(Hex(mac, len), row.digest);
+        EXPECT_EQ(ToHex(mac, len), row.digest);
     }
     CRYPT_HMAC_CTX abandoned; // freed with its scope
     CRYPT_hmacInit(&abandoned, CRYPT_HMAC_MD5, "k", 1);
@@ -96,7 +86,7 @@ TEST(Secrets, SimulatedRunsDrawTheSameNumbersForTheSameSeed)
         Loop loop(Clock::Simulated, seed);
         uint8_t bytes[13] = {};
         EXPECT_EQ(CRYPT_random(bytes, sizeof(bytes)), 0u);
-        return Hex(bytes, sizeof(bytes));
+        return ToHex(bytes, sizeof(bytes));
     };
     EXPECT_EQ(draw(1), draw(1));
     EXPECT_NE(draw(1), draw(2));
@@ -137,7 +127,7 @@ class Keychain : public testing::Test
         std::vector<uint8_t> mac(len);
         if (KEYCH_ComputeMac(handle, &key, &list, mac.data(), len, algorithm, 1, 0) != 0)
             return 99;
-        digest = Hex(mac.data(), len);
+        digest = ToHex(mac.data(), len);
         const KEYCH_AUTH_S request = {7, keyId, 12, mac.data(), len};
         return KEYCH_ValidateAuthPacket(handle, &request, &data, out12);
     }

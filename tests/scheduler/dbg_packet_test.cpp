@@ -8,21 +8,8 @@
 #include "include/rsvp_type_dbg.h"
 #include "include/rsvp_type_packet.h"
 #include "scheduler/rsvp_bas_dbg_classcont.h"
+#include "tests/support/hex.h"
 #include "tests/support/instance.h"
-
-using Bytes = std::vector<uint8_t>;
-
-static Bytes FromHex(const std::string &text)
-{
-    Bytes bytes;
-    std::string digits;
-    for (char c : text)
-        if (c != ' ')
-            digits += c;
-    for (size_t i = 0; i + 1 < digits.size(); i += 2)
-        bytes.push_back(static_cast<uint8_t>(std::stoul(digits.substr(i, 2), nullptr, 16)));
-    return bytes;
-}
 
 static Bytes operator+(Bytes a, const Bytes &b)
 {

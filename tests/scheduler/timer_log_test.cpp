@@ -2,24 +2,11 @@
 #include "scheduler/rsvp_bas_timer_log.h"
 
 #include "include/rsvp_type_vfy.h"
-#include "platform/channel.h"
 #include "tests/support/instance.h"
 
 using namespace std::chrono_literals;
 
-class PeriodicLogs : public InstanceTest
-{
-  protected:
-    std::vector<std::string> TakeLines(uint32_t id)
-    {
-        std::vector<std::string> lines;
-        for (const LogRecord &record : logs.Records())
-            if (record.id == id)
-                lines.push_back(record.text);
-        logs.Clear();
-        return lines;
-    }
-};
+using PeriodicLogs = InstanceTest;
 
 TEST_F(PeriodicLogs, GlobalLogsFollowEverySecondTickOnTheMaster)
 {
@@ -52,25 +39,15 @@ TEST_F(PeriodicLogs, AChannelIsReportedOnceForEachChange)
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
-        RSVP_MMGR_INST_PARAM_S param = {.ownId = rsvp.Pid(), .peerId = row.peerId, .sendOption = 6};
-        param.timers = local->frame.timerInst;
-        param.resendType = RSVP_TIMER_MMGR_RESEND;
-        param.channel = 0x0301;
-        param.call.packMessage = [](MmgrInst *, uint32_t, void *, uint32_t, uint8_t *, uint32_t, uint16_t *length,
-                                    RSVP_LOCAL_DATA_S *) {
-            *length = 4;
-            return 0u;
-        };
-        MmgrInst *inst = APPMMGR_CreateInstance(local->peers.mmgrLib, &param, local);
+        MmgrInst *inst = OpenChannel(row.peerId);
         ASSERT_TRUE(inst);
-        APPMMGR_SetPeerStatus(inst, MMGR_PEER_UP, local);
         const auto report = [&] {
             logs.Clear();
             RSVP_WriteMmgrInfoLog(inst, 0xAB, "LSC", local);
             return logs.Records().size();
         };
         EXPECT_EQ(report(), 0u);
-        APPMMGR_Send(inst, 1 << 16, APPMMGR_AllocSendEntry(inst, 4, local), 0, local);
+        SendOn(inst);
         loop.RunFor(100ms);
         ASSERT_EQ(report(), 1u);
         EXPECT_EQ(logs.Records()[0].id, row.log);
@@ -91,7 +68,7 @@ TEST_F(PeriodicLogs, AVerificationIsReportedWhenItChangedSomething)
         RSVP_RecordTemCommVfyLog(local);
     }
     EXPECT_EQ(local->smooth.temVerifyIndex, 0u);
-    std::vector<std::string> lines = TakeLines(0x09731007);
+    std::vector<std::string> lines = logs.Texts(0x09731007);
     ASSERT_EQ(lines.size(), 1u);
     EXPECT_NE(lines[0].find("Bypass tunnel: verify number 0, add number 0, modify number 0, delete number 1."),
               std::string::npos);

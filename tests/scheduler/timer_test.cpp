@@ -1,21 +1,12 @@
 // Who gets the expiry of a timer, and the release of the peers' flow control.
 #include "scheduler/rsvp_sch_timer.h"
 
-#include <optional>
-
-#include <gtest/gtest.h>
-
-#include "include/rsvp_local.h"
-#include "include/rsvp_result.h"
 #include "include/rsvp_type_instance.h"
-#include "platform/channel.h"
-#include "platform/sim/host.h"
-#include "platform/sim/secrets.h"
 #include "scheduler/rsvp_bas_timer.h"
 #include "scheduler/rsvp_bas_timer_flow.h"
-#include "scheduler/rsvp_sch_init.h"
 #include "scheduler/rsvp_sch_job.h"
 #include "scheduler/rsvp_sch_recv.h"
+#include "tests/support/instance.h"
 
 using namespace std::chrono_literals;
 
@@ -30,33 +21,18 @@ uint32_t Count(void *, RSVP_LOCAL_DATA_S *local)
 }
 } // namespace
 
-class Timers : public testing::Test
+class Timers : public InstanceTest
 {
   protected:
     Timers()
     {
         g_expiries = 0;
-        EXPECT_EQ(rsvp.Construct(), 0u);
-        scope.emplace(rsvp);
-        local = rsvp.Local();
         std::fill(std::begin(slots), std::end(slots), Count);
         slots[5] = nullptr;
         local->frame.timerTable = slots;
     }
-    ~Timers() override
-    {
-        scope.reset();
-        rsvp.Destroy();
-        EXPECT_EQ(rsvp.MemoryBlocks(), std::vector<std::string>());
-    }
 
-    RSVP_TIMER_HANDLER slots[RSVP_TIMER_SLOTS];
-    Loop loop;
-    Router router{loop, "A"};
-    KeychainStore keychains{router};
-    Component &rsvp = router.Add({.entry = {RSVP_Construct, RSVP_RecvProc}});
-    std::optional<Component::Scope> scope;
-    RSVP_LOCAL_DATA_S *local;
+    static inline RSVP_TIMER_HANDLER slots[RSVP_TIMER_SLOTS]; // the instance outlives the members here
 };
 
 TEST_F(Timers, OnlySlotsReachTheFeatures)
@@ -118,10 +94,6 @@ TEST_F(Timers, FlowReleaseGoesRoundAllPeers)
 {
     static std::vector<MmgrInst *> released;
     released.clear();
-    if (!local->peers.mmgrLib) {
-        MmgrLibParam param = {.memory = local->frame.memHandles[RSVP_MEM_MMGR], .jobType = 250, .cid = rsvp.Cid()};
-        local->peers.mmgrLib = APPMMGR_CreateLibEx(&param, RSVP_JobUpdateProtectTimer, local);
-    }
     RSVP_LOCAL_PEERS_S &peers = local->peers;
     RSVP_DI_RSVP_CB_S other = {.pid = 77};
     RSVP_ListPushBack(peers.rsvpList, &other);
@@ -134,22 +106,11 @@ TEST_F(Timers, FlowReleaseGoesRoundAllPeers)
         Component &fake = router.Add({});
         fake.SetMessageLimit(0);
         fakes.push_back(&fake);
-        RSVP_MMGR_INST_PARAM_S param = {.ownId = rsvp.Pid(), .peerId = fake.Cid(), .sendOption = 6};
-        param.timers = local->frame.timerInst;
-        param.resendType = RSVP_TIMER_MMGR_RESEND;
-        param.channel = 0x0301;
-        param.call.packMessage = [](MmgrInst *, uint32_t, void *, uint32_t, uint8_t *, uint32_t, uint16_t *length,
-                                    RSVP_LOCAL_DATA_S *) {
-            *length = 4;
-            return 0u;
-        };
-        param.call.flowControl = [](MmgrInst *at, uint32_t state, RSVP_LOCAL_DATA_S *) {
+        *inst = OpenChannel(fake.Cid(), [](MmgrInst *at, uint32_t state, RSVP_LOCAL_DATA_S *) {
             if (state == 0)
                 released.push_back(at);
-        };
-        *inst = APPMMGR_CreateInstance(peers.mmgrLib, &param, local);
-        APPMMGR_SetPeerStatus(*inst, MMGR_PEER_UP, local);
-        APPMMGR_Send(*inst, 1 << 16, APPMMGR_AllocSendEntry(*inst, 4, local), 0, local);
+        });
+        SendOn(*inst);
     }
     loop.RunFor(100ms);
     for (Component *fake : fakes)
@@ -164,7 +125,7 @@ TEST_F(Timers, FlowReleaseGoesRoundAllPeers)
 
     // A peer that takes messages again is released at once by the host's message.
     fakes[1]->SetMessageLimit(0);
-    APPMMGR_Send(peers.lsc.inst, 1 << 16, APPMMGR_AllocSendEntry(peers.lsc.inst, 4, local), 0, local);
+    SendOn(peers.lsc.inst);
     loop.RunReady();
     fakes[1]->SetMessageLimit(Component::kNoLimit);
     loop.RunReady();

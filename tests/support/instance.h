@@ -8,34 +8,26 @@
 
 #include "include/rsvp_local.h"
 #include "include/rsvp_result.h"
+#include "platform/channel.h"
 #include "platform/sim/host.h"
 #include "platform/sim/log.h"
 #include "platform/sim/secrets.h"
-#include "scheduler/rsvp_sch_init.h"
-#include "scheduler/rsvp_sch_recv.h"
 
 class InstanceTest : public testing::Test
 {
   protected:
-    InstanceTest()
-    {
-        EXPECT_EQ(rsvp.Construct(), 0u);
-        scope.emplace(rsvp); // tests call the instance as its host does
-        local = rsvp.Local();
-    }
-    ~InstanceTest() override
-    {
-        scope.reset();
-        rsvp.Destroy();
-        EXPECT_EQ(rsvp.MemoryBlocks(), std::vector<std::string>());
-        EXPECT_EQ(rsvp.Assertions(), std::vector<std::string>());
-    }
+    InstanceTest();
+    ~InstanceTest() override;
+
+    // A channel to the component, as to a peer. The test destroys it, unless it belongs to one of the peers.
+    MmgrInst *OpenChannel(uint32_t cid, void (*flowControl)(MmgrInst *, uint32_t, RSVP_LOCAL_DATA_S *) = nullptr);
+    void SendOn(MmgrInst *channel); // some message
 
     Loop loop;
     LogSink logs;
     Router router{loop, "A"};
     KeychainStore keychains{router};
-    Component &rsvp = router.Add({.entry = {RSVP_Construct, RSVP_RecvProc}});
-    std::optional<Component::Scope> scope;
+    Component &rsvp;
+    std::optional<Component::Scope> scope; // tests call the instance as its host does
     RSVP_LOCAL_DATA_S *local;
 };

@@ -1,17 +1,15 @@
 // A packet as text, one object a line. Reads the lengths by hand.
 #pragma once
-#include <cstdint>
-#include <string>
+#include <algorithm>
+
+#include "tests/support/hex.h"
 
 // Bytes in words of four: "00080501 00007530\n".
 inline std::string WordsOf(const uint8_t *bytes, size_t size)
 {
-    static constexpr char kDigits[] = "0123456789abcdef";
     std::string text;
-    for (size_t i = 0; i < size; i++) {
-        text += i != 0 && i % 4 == 0 ? " " : "";
-        text += {kDigits[bytes[i] >> 4], kDigits[bytes[i] & 15]};
-    }
+    for (size_t i = 0; i < size; i += 4)
+        text += (i != 0 ? " " : "") + ToHex(bytes + i, std::min<size_t>(4, size - i));
     return text + "\n";
 }
 

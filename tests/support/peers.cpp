@@ -100,10 +100,7 @@ std::vector<std::string> PeersTest::TakeReports()
 
 size_t PeersTest::CountTraces(const std::string &part)
 {
-    size_t count = 0;
-    for (const LogRecord &record : world.log.Records())
-        if (record.text.find(part) != std::string::npos)
-            count++;
+    size_t count = world.log.TextsWith(part).size();
     world.log.Clear();
     return count;
 }

@@ -5,7 +5,6 @@
 #include "basic/socket/rsvp_bas_socket.h"
 #include "include/rsvp_mem.h"
 #include "platform/bytes.h"
-#include "platform/channel.h"
 #include "scheduler/rsvp_sch_init.h"
 #include "scheduler/rsvp_sch_recv.h"
 
@@ -16,11 +15,6 @@ SocketTest::SocketTest(uint32_t role) : rsvp(a.Add({.entry = {RSVP_Construct, RS
     EXPECT_EQ(rsvp.Construct(), 0u);
     scope.emplace(rsvp);
     local = rsvp.Local();
-    if (!local->peers.mmgrLib) {
-        const MmgrLibParam param{
-            .memory = local->frame.memHandles[RSVP_MEM_MMGR], .jobType = 250, .sendOption = 6, .cid = rsvp.Cid()};
-        local->peers.mmgrLib = APPMMGR_CreateLibEx(&param, nullptr, local);
-    }
     local->RsvpWorkMode = role;
     local->Rsvp0Pid = local->RsvpPid;
     local->LsrId = kLsrId;
@@ -92,8 +86,7 @@ void SocketTest::Receive(const Answer &answer)
 std::string SocketTest::Log(const char *part) const
 {
     std::string found;
-    for (const LogRecord &record : world.log.Records())
-        if (record.text.find(part) != std::string::npos)
-            found.append(record.text).append("\n");
+    for (const std::string &text : world.log.TextsWith(part))
+        found.append(text).append("\n");
     return found;
 }

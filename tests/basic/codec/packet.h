@@ -8,23 +8,7 @@
 
 #include <gtest/gtest.h>
 
-using Bytes = std::vector<uint8_t>;
-
-// "00080501 00007530" as bytes. Whatever is no hexadecimal digit is passed over.
-inline Bytes FromHex(const std::string &text)
-{
-    Bytes bytes;
-    int high = -1;
-    for (char c : text) {
-        int digit = c >= '0' && c <= '9' ? c - '0' : c >= 'a' && c <= 'f' ? c - 'a' + 10 : -1;
-        if (digit < 0)
-            continue;
-        if (high >= 0)
-            bytes.push_back(static_cast<uint8_t>(high * 16 + digit));
-        high = high < 0 ? digit : -1;
-    }
-    return bytes;
-}
+#include "tests/support/hex.h"
 
 // A packet from 10.0.1.2 to 10.0.0.9 with IP TTL 64 and Send_TTL 63.
 inline Bytes PacketOf(uint8_t msgType, const std::string &objects)

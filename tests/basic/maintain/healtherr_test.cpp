@@ -17,10 +17,7 @@ class HealthErrors : public LocalDataTest
     // The lines written since the last call, one by one.
     std::vector<std::string> TakeLines()
     {
-        std::vector<std::string> lines;
-        for (const LogRecord &record : logs.Records())
-            if (record.id == 0x09061072)
-                lines.push_back(record.text);
+        std::vector<std::string> lines = logs.Texts(0x09061072);
         logs.Clear();
         return lines;
     }

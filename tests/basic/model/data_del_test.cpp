@@ -200,10 +200,7 @@ TEST_F(DataDel, StampsTheDeletionWhenPerformanceIsMeasured)
         RSVP_PSB_S *psb = AddPsb({});
         logs.Clear();
         RSVP_DeletePsb(&psb, local);
-        size_t stamps = 0;
-        for (const LogRecord &record : logs.Records())
-            stamps += record.text.find("RSVP delete psb: IngressAddr: 0xa000001, EgressAddr: 0xa000009, TunnelID: 1") !=
-                      std::string::npos;
-        EXPECT_EQ(stamps, flag);
+        const char *stamp = "RSVP delete psb: IngressAddr: 0xa000001, EgressAddr: 0xa000009, TunnelID: 1";
+        EXPECT_EQ(logs.TextsWith(stamp).size(), flag);
     }
 }

@@ -173,7 +173,7 @@ TEST_F(NeighbourIntake, ReadsNoCutBundleBehindItsEnd)
     Bytes parts = ack;
     parts.insert(parts.end(), ack.begin(), ack.end());
     for (size_t length = 0; length < parts.size(); length += 4) {
-        RSVP_PKT_INFO_S pkt = Describe(Message(RSVP_MSG_BUNDLE, Bytes(parts.begin(), parts.begin() + length)));
+        RSVP_PKT_INFO_S pkt = Describe(Message(RSVP_MSG_BUNDLE, Bytes(parts.data(), parts.data() + length)));
         EXPECT_EQ(RSVP_NmCommProcessMsg(&pkt, local), length % ack.size() == 0 ? RSVP_OK : RSVP_ERR) << length;
         EXPECT_EQ(pkt.pstSessionCopy, nullptr);
     }

@@ -11,7 +11,7 @@
 #include "include/rsvp_type_packet.h"
 #include "platform/secrets.h"
 #include "platform/sim/secrets.h"
-#include "tests/basic/codec/packet.h"
+#include "tests/support/hex.h"
 #include "tests/support/local_data.h"
 
 namespace
@@ -32,7 +32,7 @@ class AuthTest : public LocalDataTest
     {
         RSVP_CFG_AUTH_S auth{};
         auth.mode = RSVP_AUTH_MODE_KEY;
-        std::strcpy(auth.keyText, EncryptSecret(key, CRYPT_LABEL_AUTH).c_str());
+        EncryptSecret(key, CRYPT_LABEL_AUTH).copy(auth.keyText, sizeof(auth.keyText) - 1);
         std::memcpy(auth.handshakeSecret, secret, std::strlen(secret));
         return auth;
     }
@@ -53,15 +53,7 @@ class AuthTest : public LocalDataTest
         pkt.usPktLen = static_cast<uint16_t>(packet.size());
         pkt.usIpHdrLen = 24;
         RSVP_CalcDigest(&auth, &pkt, purpose, local);
-        return Hex(packet.data() + 24, packet.size() - 24);
-    }
-    static std::string Hex(const uint8_t *bytes, size_t size)
-    {
-        static constexpr char kDigits[] = "0123456789abcdef";
-        std::string text;
-        for (size_t i = 0; i < size; i++)
-            text += {kDigits[bytes[i] >> 4], kDigits[bytes[i] & 15]};
-        return text;
+        return ToHex(packet.data() + 24, packet.size() - 24);
     }
 
     KeychainStore keychains{router};
@@ -85,7 +77,7 @@ TEST_F(AuthTest, HmacMd5) // RFC 2202
     const char *data = "what do ya want for nothing?";
     Bytes message(data, data + std::strlen(data));
     RSVP_CalcByHmacMd5(message.data(), static_cast<uint32_t>(message.size()), "Jefe", 4, digest, local);
-    EXPECT_EQ(Hex(digest, 16), "750c783e6ab0b503eaa86e310a5db738");
+    EXPECT_EQ(ToHex(digest, 16), "750c783e6ab0b503eaa86e310a5db738");
 }
 
 TEST_F(AuthTest, DigestCoversTheMessageWithItsOwnFieldZero)
@@ -119,7 +111,7 @@ TEST_F(AuthTest, KeychainGivesIdentifierLengthAndDigest)
 
     keychains.SetKey(kKeychain, {0x0102, KEYCH_HMAC_SHA256, "Jefe", {}, {}});
     EXPECT_EQ(RSVP_GetSendAuthKeyId(&addr, &auth, keyId, local), RSVP_OK);
-    EXPECT_EQ(Hex(keyId, 6), "000000000102");
+    EXPECT_EQ(ToHex(keyId, 6), "000000000102");
     EXPECT_EQ(RSVP_GetAuthDigstLen(&auth, local), 32u);
     const std::string longer = "100d0000ff000044"
                                "0034040180000000000000020000000500000001";
@@ -152,14 +144,14 @@ TEST_F(AuthTest, AddressStartsWithAKeyIdentifierOfItsOwn)
     addr.authSeqLow = 99;
     RSVP_InitAddrSendAuthInfo(&addr, local);
     EXPECT_LT(addr.authKeyId[0], 0x80);
-    EXPECT_EQ(Hex(addr.authKeyId + 2, 4), "0c0d0a0b");
+    EXPECT_EQ(ToHex(addr.authKeyId + 2, 4), "0c0d0a0b");
     EXPECT_NE(addr.authSeqHigh, 0u);
     EXPECT_EQ(addr.authSeqLow, 0u);
 
     const RSVP_CFG_AUTH_S auth = Key("secret");
     uint8_t keyId[6] = {};
     EXPECT_EQ(RSVP_GetSendAuthKeyId(&addr, &auth, keyId, local), RSVP_OK);
-    EXPECT_EQ(Hex(keyId, 6), Hex(addr.authKeyId, 6));
+    EXPECT_EQ(ToHex(keyId, 6), ToHex(addr.authKeyId, 6));
 }
 
 // Two peers may be configured: by the neighbour's address and by its node identifier. The interface has one as well.
