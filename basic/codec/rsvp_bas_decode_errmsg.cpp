@@ -28,7 +28,7 @@ uint32_t RSVP_DecodeErrSpecObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_E
     if (!io.ok)
         return RSVP_REFUSE(RSVP_BAD_CTYPE, "encounter invalid object length.");
     if (!RSVP_IsUnicast(error->node))
-        return RSVP_REFUSE(RSVP_BAD_CTYPE, "invalid error spec error node ip addr, addr=%u.", error->node);
+        return RSVP_REFUSE(RSVP_BAD_CTYPE, "invalid error spec error node ip addr, addr=%d.", error->node);
     RSVP_MarkPresent(ctx, RSVP_HAS_ERROR_SPEC);
     return RSVP_OK;
 }
@@ -214,7 +214,9 @@ static bool DecodeResvErr(RSVP_READER_S objects, const RSVP_OBJ_TABLE_S<RSVP_OBJ
     RSVP_WALK_S walk = RSVP_WalkInto(objects, table, msg, ctx, local);
     if (walk.end == RSVP_WALK_DONE)
         return true;
-    if (walk.end == RSVP_WALK_BAD_HEAD)
+    size_t left = RSVP_Left(walk.rest);
+    bool isCutBehindStyle = walk.end == RSVP_WALK_AT_LAST && left != 0 && left < sizeof(RSVP_OBJ_HEAD_S);
+    if (walk.end == RSVP_WALK_BAD_HEAD || isCutBehindStyle)
         RSVP_RecordRcvPacket(RSVP_ERRPKT_LENGTH, local);
     if (walk.end == RSVP_WALK_AT_LAST &&
         RSVP_FindFlowDescriptors(&walk.rest, &walk.object, RSVP_MSG_RESVERR, RSVP_ERRPKT_LENGTH, local) == RSVP_OK &&

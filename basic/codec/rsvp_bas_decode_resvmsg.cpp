@@ -90,6 +90,8 @@ static uint32_t DecodeResv(const RSVP_READER_S &objects, RESV_DECODE_S *resv, RS
             return RSVP_MSG_REFUSED;
         uint32_t result = RSVP_DecodeFlowDesc(walk.rest.next, static_cast<int32_t>(RSVP_Left(walk.rest)), msg,
                                               RSVP_MSG_RESV, ctx, local);
+        if (!RSVP_IsPresent(ctx, RSVP_HAS_STYLE))
+            result = RSVP_ERR;
         if (result != RSVP_OK)
             walk.result = RSVP_FAIL("Decode flowDiscriptor failed(ErrCode = %d).", result);
     }

@@ -72,7 +72,7 @@ struct FLOW_WALK_S {
     uint32_t filters;
     uint32_t labels;
     bool awaitsFilter;  // a FLOWSPEC has come, its FILTER_SPEC not yet
-    bool isFilterTaken; // fixed filter: the current FLOWSPEC has its sender
+    bool isFilterTaken; // fixed filter: the current entry has its sender
 };
 using FLOW_HANDLER = uint32_t(RSVP_OBJECT_S object, FLOW_WALK_S *flow, RSVP_LOCAL_DATA_S *local);
 
@@ -152,13 +152,11 @@ static uint32_t FfFilterSpec(RSVP_OBJECT_S object, FLOW_WALK_S *flow, RSVP_LOCAL
 {
     if (flow->flowSpecs == 0 && !flow->isTear)
         return RSVP_FAIL("filterspec not follow flowspec object\r\n");
-    if (flow->flowSpecs != 0 && flow->isFilterTaken)
+    if (flow->isFilterTaken)
         return RSVP_FAIL("Resv style is FF, but more than one filterspec(nums = %d) object follow flowspec object\r\n",
                          flow->filters);
-    uint32_t position = PositionOf(object, flow);
-    if (flow->flowSpecs == 0)
-        CloseEntry(flow, position);
-    if (RSVP_DecodeFfFilterSpecWithNoFlowSpec(flow->flowSpecs, position, flow->info, &flow->current, local) != RSVP_OK)
+    if (RSVP_DecodeFfFilterSpecWithNoFlowSpec(flow->flowSpecs, PositionOf(object, flow), flow->info, &flow->current,
+                                              local) != RSVP_OK)
         return RSVP_ERR;
     return DecodeFilterSpec(object, flow, local);
 }
@@ -247,7 +245,7 @@ static uint32_t DecodeFlows(const RSVP_OBJ_TABLE_S<FLOW_HANDLER> &table, RSVP_RE
         return RSVP_FAIL("object length is wrong(Length = %d).\r\n", walk.object.head.length);
     }
     CloseEntry(flow, PositionOf(walk.rest.next, flow));
-    return flow->awaitsFilter ? RSVP_FAIL("no filterspec follow flowspec\r\n") : RSVP_OK;
+    return RSVP_OK;
 }
 
 static bool IsTear(const RSVP_PKT_INFO_S *packet, const RSVP_LOCAL_DATA_S *local)
@@ -262,7 +260,8 @@ uint32_t RSVP_DecodeFfStyleFlowDescListPart(const RSVP_PKT_INFO_S *packet, const
     if (RSVP_AnyNull({objects, info, ctx, local}))
         return RSVP_ERR;
     FLOW_WALK_S flow{.info = info, .ctx = ctx, .style = "ff", .isTear = IsTear(packet, local)};
-    return DecodeFlows(kFfTable, RSVP_ObjectArea(objects, length), &flow, local);
+    uint32_t result = DecodeFlows(kFfTable, RSVP_ObjectArea(objects, length), &flow, local);
+    return result == RSVP_OK && flow.awaitsFilter ? RSVP_FAIL("no filterspec follow flowspec\r\n") : result;
 }
 
 uint32_t RSVP_DecodeSeStyleFlowDescListPart(const RSVP_PKT_INFO_S *packet, const uint8_t *objects, int32_t length,
@@ -272,7 +271,8 @@ uint32_t RSVP_DecodeSeStyleFlowDescListPart(const RSVP_PKT_INFO_S *packet, const
     if (RSVP_AnyNull({objects, info, ctx, local}))
         return RSVP_ERR;
     FLOW_WALK_S flow{.info = info, .ctx = ctx, .style = "se", .isTear = IsTear(packet, local)};
-    return DecodeFlows(kSeTable, RSVP_ObjectArea(objects, length), &flow, local);
+    uint32_t result = DecodeFlows(kSeTable, RSVP_ObjectArea(objects, length), &flow, local);
+    return result == RSVP_OK && flow.awaitsFilter ? RSVP_FAIL("no filterspec follow flowspec.") : result;
 }
 
 // Behind STYLE. 'shared' bytes lie between the leading objects and 'rest'.

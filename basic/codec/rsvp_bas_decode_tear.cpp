@@ -12,6 +12,7 @@ static constexpr RSVP_SOURCE_S kSource{1206, "rsvp_bas_decode_tear"};
 
 // clang-format off
 #define ROW(object, rule, marks, handler) {RSVP_CLASS_##object, rule, marks, handler}
+#define PASS(object) {RSVP_CLASS_##object, RSVP_EACH, 0, nullptr}
 // clang-format on
 
 static bool HasPathKeys(const RSVP_DECODE_CTX_S &ctx)
@@ -20,10 +21,9 @@ static bool HasPathKeys(const RSVP_DECODE_CTX_S &ctx)
     return (ctx.mask.words[0] & kKeys) == kKeys;
 }
 
-static uint32_t PassInPathTear(RSVP_OBJECT_S object, RSVP_COMM_MSG_S *, RSVP_DECODE_CTX_S *, RSVP_LOCAL_DATA_S *local)
+static uint32_t PassOther(RSVP_OBJECT_S object, RSVP_COMM_MSG_S *, RSVP_DECODE_CTX_S *, RSVP_LOCAL_DATA_S *local)
 {
-    if (!RSVP_IsKnownClass(object.head.classNum))
-        RSVP_TRACE(RSVP_DBG_OBJECT, "This Obj should exist in PathTear message(ClassNum = %d)", object.head.classNum);
+    RSVP_TRACE(RSVP_DBG_OBJECT, "This Obj should exist in PathTear message(ClassNum = %d)", object.head.classNum);
     return RSVP_OK;
 }
 
@@ -35,10 +35,13 @@ static constexpr RSVP_OBJ_ROW_S<RSVP_OBJ_HANDLER<RSVP_COMM_MSG_S>> kPathTearPart
     ROW(MESSAGE_ID,      RSVP_EACH, 0, RSVP_INTO(RSVP_DecodeLeadingMsgId, pathTear.messageId)),
     ROW(INTEGRITY,       RSVP_EACH, RSVP_HAS_INTEGRITY, nullptr),
     ROW(MESSAGE_ID_ACK,  RSVP_EACH, RSVP_HAS_MESSAGE_ID_ACK, nullptr),
-    ROW(S2L_SUB_LSP,     RSVP_EACH, 0, nullptr),
+    PASS(NULL), PASS(TIME_VALUES), PASS(ERROR_SPEC), PASS(SCOPE), PASS(STYLE), PASS(FLOWSPEC), PASS(FILTER_SPEC),
+    PASS(SENDER_TSPEC), PASS(ADSPEC), PASS(POLICY_DATA), PASS(RESV_CONFIRM), PASS(LABEL), PASS(LABEL_REQUEST),
+    PASS(ERO), PASS(HELLO), PASS(MESSAGE_ID_LIST), PASS(UPSTREAM_LABEL), PASS(S2L_SUB_LSP), PASS(DETOUR),
+    PASS(DIFFSERV), PASS(FAST_REROUTE), PASS(SESSION_ATTRIBUTE),
 };
 // clang-format on
-static constexpr auto kPathTearPartTable = RSVP_BuildObjTable(kPathTearPartRows, "pathtear", PassInPathTear, true);
+static constexpr auto kPathTearPartTable = RSVP_BuildObjTable(kPathTearPartRows, "pathtear", PassOther, true);
 
 uint32_t RSVP_DecodePathTearMsgPart(const uint8_t *objects, int32_t length, RSVP_COMM_MSG_S *msg,
                                     RSVP_LOCAL_DATA_S *local)
@@ -54,7 +57,7 @@ uint32_t RSVP_DecodePathTearMsgPart(const uint8_t *objects, int32_t length, RSVP
         RSVP_RecordRcvPacket(RSVP_ERRPKT_LENGTH, local);
     } else if (walk.end == RSVP_WALK_DONE) {
         RSVP_RecordRcvPacket(RSVP_ERRPKT_MANDATORY, local);
-        RSVP_TRACE(RSVP_DBG_ERROR, "Mandatory object lost in PathTear message(ObjMask = %u).", ctx.mask.words[0]);
+        RSVP_TRACE(RSVP_DBG_ERROR, "Mandatory object lost in PathTear message(ObjMask = %d).", ctx.mask.words[0]);
     }
     RSVP_TRACE(RSVP_DBG_ERROR, "process obj in pathtear msg fail(ClassNum = %d).", walk.object.head.classNum);
     return RSVP_MSG_REFUSED;

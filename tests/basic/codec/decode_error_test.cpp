@@ -139,7 +139,8 @@ TEST_F(DecodeErrorTest, Refusals)
         {"nothing", RSVP_MSG_RESVTEAR, "", "2 2"},
         {"no style", RSVP_MSG_RESVTEAR, resvTear, "2 2"},
         {"without flowspec", RSVP_MSG_RESVTEAR, resvTear + kFf + kFilter, "0 0"},
-        {"two senders without flowspec", RSVP_MSG_RESVTEAR, resvTear + kFf + kFilter + kOtherFilter, "0 0"},
+        {"two senders without flowspec", RSVP_MSG_RESVTEAR, resvTear + kFf + kFilter + kOtherFilter, "2 0"},
+        {"two shared senders without flowspec", RSVP_MSG_RESVTEAR, resvTear + kSe + kFilter + kOtherFilter, "0 0"},
         {"nothing behind style", RSVP_MSG_RESVTEAR, resvTear + kFf, "2 2"},
         {"no sender", RSVP_MSG_RESVTEAR, resvTear + kFf + kFlowSpec, "2 2"},
         {"identifier behind session", RSVP_MSG_RESVTEAR, kSession + kMessageId + kHop + kFf + kFilter, "2 0"},
@@ -194,6 +195,18 @@ TEST_F(DecodeErrorTest, AcceptableLabelsAddUpByAction)
     RSVP_FreeLabelSet(&msg, RSVP_MSG_PATHERR);
     EXPECT_EQ(LabelSets(), "");
     RSVP_FreeLabelSet(&msg, RSVP_MSG_PATHERR);
+}
+
+TEST_F(DecodeErrorTest, ManySmallLabelSetsAreNotCopiedEachTime)
+{
+    std::string sets;
+    for (int i = 0; i < 5000; i++)
+        sets += "000c8201 00000001 00000007\n";
+    local->frame.debugSwitch = 0;
+    component.FailAllocation(20);
+    EXPECT_EQ(Decode(RSVP_MSG_PATHERR, kPathErr + sets), "0");
+    component.FailAllocation(0);
+    EXPECT_EQ(msg.pathErr.labelSets[0].count, 5000);
 }
 
 TEST_F(DecodeErrorTest, LabelSetThatIsFullRefusesMore)

@@ -94,6 +94,12 @@ TEST_F(MsgPartTest, OrderOfTheObjects)
          "00180402 80ff0102 03040506 0708090a 0b0c0d0e 21222324" + kSession,
          0,
          {1, 0}},
+        {"integrity with a digest of 64 bytes",
+         RSVP_MSG_RESV,
+         "00540401" + std::string(160, '1') + kSession,
+         0,
+         {5, 0}},
+        {"integrity with a longer digest", RSVP_MSG_RESV, "00580401" + std::string(168, '1') + kSession, 2, {0, 0}},
         {"integrity without digest", RSVP_MSG_RESV, "00140401 80ff0102 03040506 0708090a 0b0c0d0e", 2, {0, 0}},
     };
     for (const auto &row : rows) {

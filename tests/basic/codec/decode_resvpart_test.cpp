@@ -188,17 +188,21 @@ TEST_F(ResvPartTest, FlowSpecs)
 TEST_F(ResvPartTest, ATearMayLeaveTheFlowSpecOut)
 {
     const Bytes senders = FromHex(kFilter + kOtherFilter);
-    auto size = static_cast<int32_t>(senders.size());
+    const auto one = static_cast<int32_t>(senders.size() / 2);
     RSVP_PKT_INFO_S tear{};
     tear.ucMsgType = RSVP_MSG_RESVTEAR;
     for (auto *decode : {RSVP_DecodeFfStyleFlowDescListPart, RSVP_DecodeSeStyleFlowDescListPart}) {
         Prepare();
-        EXPECT_EQ(decode(&tear, senders.data(), size, &info, &ctx, local), 0u);
-        ASSERT_EQ(RSVP_ListSize(info.flowList), 2u);
-        EXPECT_EQ(RSVP_ListFirst(info.flowList)->filterSpec.lspId, 4);
+        EXPECT_EQ(decode(&tear, senders.data(), one, &info, &ctx, local), 0u);
+        EXPECT_EQ(RSVP_ListFirst(info.flowList)->filterSpec.lspId, 3);
         Prepare();
-        EXPECT_EQ(decode(nullptr, senders.data(), size, &info, &ctx, local), 10000u);
+        EXPECT_EQ(decode(nullptr, senders.data(), one, &info, &ctx, local), 10000u);
     }
+    Prepare(); // only a shared reservation has several senders then
+    EXPECT_EQ(RSVP_DecodeSeStyleFlowDescListPart(&tear, senders.data(), 2 * one, &info, &ctx, local), 0u);
+    EXPECT_EQ(RSVP_ListSize(info.flowList), 2u);
+    Prepare();
+    EXPECT_EQ(RSVP_DecodeFfStyleFlowDescListPart(&tear, senders.data(), 2 * one, &info, &ctx, local), 10000u);
 }
 
 TEST_F(ResvPartTest, SpoiledMessagesAreReadWithinTheirBounds)

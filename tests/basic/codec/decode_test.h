@@ -1,4 +1,4 @@
-// Messages of every type but Path, decoded from objects written by hand, and what became of them as text.
+// Messages of every type, decoded from objects written by hand, and what became of them as text.
 #pragma once
 #include "tests/basic/codec/codec_test.h"
 #include "tests/basic/codec/packet.h"
