@@ -4,8 +4,6 @@
 #pragma once
 #include <cstdint>
 #include <span>
-#include <string>
-#include <vector>
 
 class Lab;
 struct LabRouter;
@@ -22,11 +20,3 @@ extern const std::span<const LabMessage> kEveryMessage;
 
 // Sends it in the name of the router's master. 0: it is on the link; what becomes of it shows when the lab runs on.
 uint32_t SendMessage(Lab &lab, const LabMessage &message);
-
-// What the router's instance prints of packets, object by object, as lines. It prints nothing until it is told to.
-void StartPrinting(const LabRouter &router);
-struct LabPrint {
-    std::vector<std::string> packets;
-    std::vector<std::string> errors; // what it complained of
-};
-LabPrint PrintOf(const Lab &lab, const std::string &router); // since the log was last cleared
