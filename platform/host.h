@@ -13,7 +13,7 @@ enum : uint32_t { // identifiers of ZIB_GetEnvValue
 };
 uint32_t ZIB_GetEnvValue(uint32_t id, uint32_t *out); // 10000 and 'out' untouched when not configured
 uint32_t ZIB_GetCommonRootPath(char *buf, uint32_t size);
-uint32_t ZIB_CpupUseRateGet(); // percent
+uint32_t ZIB_CpupUseRateGet();                               // percent
 uint32_t ZIB_GetSlotMemUse(uint32_t *used, uint32_t *total); // kilobytes
 
 // Records and logs a broken assumption, never stops. Always 10000.

@@ -148,25 +148,31 @@ static void Arm(JobLib *lib)
         first - loop.Now(), [lib] { Ask(lib); }, lib->owner);
 }
 
-// The next job of these that may run now. Overload is asked for when the first slow job is due.
-static Job *NextRunnable(JobLib *lib, const DLL &turns, int &isOverloaded)
+// Under load a slow job waits longer for its next slice. The load is asked for once in a pass, when it first matters.
+static void PutOffUnderLoad(const JobLib *lib, Job *job, int &isOverloaded)
+{
+    if (job->isPutOff)
+        return;
+    if (isOverloaded < 0)
+        isOverloaded = lib->level >= 2 || (lib->cpuCheck && lib->cpuCheck(lib->local) == 0);
+    if (isOverloaded == 0)
+        return;
+    job->isPutOff = true;
+    job->notBefore = job->lastSlice + job->rules->overloadPause;
+}
+
+// The next job of these that may run now.
+static Job *NextRunnable(const JobLib *lib, const DLL &turns, int &isOverloaded)
 {
     Time now = LoopOf(lib).Now();
     for (DLL_NODE *at = DLL_First(&turns); at; at = DLL_Next(&turns, at)) {
         Job *job = JobOf(at);
         if (job->bornInPass == lib->pass)
             continue;
-        if (job->rules->pause == 0ms)
-            return job;
-        if (now >= job->notBefore && !job->isPutOff) {
-            if (isOverloaded < 0)
-                isOverloaded = lib->level >= 2 || (lib->cpuCheck && lib->cpuCheck(lib->local) == 0);
-            if (isOverloaded != 0) {
-                job->isPutOff = true;
-                job->notBefore = job->lastSlice + job->rules->overloadPause;
-            }
-        }
-        if (now >= job->notBefore)
+        bool isSlow = job->rules->pause != 0ms;
+        if (isSlow && now >= job->notBefore)
+            PutOffUnderLoad(lib, job, isOverloaded);
+        if (!isSlow || now >= job->notBefore)
             return job;
     }
     return nullptr;

@@ -59,7 +59,7 @@ struct Loop::State {
     uint32_t deliveries; // since the run began or time moved last
     std::array<Route, 8> lastRoutes;
     std::string livelock;
-    std::vector<std::function<bool(const uint8_t *)>> taps;
+    std::vector<std::shared_ptr<std::function<bool(const uint8_t *)>>> taps; // one that runs may take them all away
 
     std::mutex injectedLock; // guards the next one
     std::vector<std::function<void()>> injected;
@@ -200,7 +200,7 @@ void Loop::Forget(const Component &component)
 void Loop::Tap(std::function<bool(const uint8_t *msg)> keeps)
 {
     if (keeps)
-        state->taps.push_back(std::move(keeps));
+        state->taps.push_back(std::make_shared<std::function<bool(const uint8_t *)>>(std::move(keeps)));
     else
         state->taps.clear();
 }
@@ -268,9 +268,11 @@ bool Loop::RunNext()
 
 bool Loop::PassesTaps(const uint8_t *msg) const
 {
-    for (size_t i = 0; i < state->taps.size(); i++) // a tap may add another
-        if (!state->taps[i](msg))
+    for (size_t i = 0; i < state->taps.size(); i++) { // NOLINT(modernize-loop-convert): a tap may add some
+        const auto tap = state->taps[i];
+        if (!(*tap)(msg))
             return false;
+    }
     return true;
 }
 

@@ -7,5 +7,5 @@ int ZIB_Dcmp(double a, double b);
 int ZIB_FPCLASSIFY_Check(float dividend, float divisor); // 0: both are finite and the divisor is not 0
 uint32_t ZIB_Float2Uint32(float value); // fraction cut off; negative and not-a-number 0; too large all ones
 void ZIB_Float2String(float value, char *buf, uint32_t size);
-void QOD_IpAddrToStr(uint32_t addr, char *buf); // 16 bytes or more
+void QOD_IpAddrToStr(uint32_t addr, char *buf);          // 16 bytes or more
 uint16_t QOD_INET_Cksum(const void *data, uint32_t len); // RFC 1071; 0 over data that holds its right checksum

@@ -952,3 +952,71 @@ TEST_F(Channel, MessageWithdrawnWhileOthersJoinTakesNoNumber)
     Pause();
     EXPECT_EQ(b.TakeLog(), "0.0 unbind #1: 8\n");
 }
+
+// Calls in any order, also out of callbacks: every entry ends exactly once, and the channel works afterwards.
+TEST_F(Channel, SurvivesCallsInAnyOrder)
+{
+        loop.Random();
+    auto random = [&](uint32_t limit) { return static_cast<uint32_t>(loop.Random() % limit); };
+    auto anyOp = [&] { return 1 + random(Ops - 1); };
+    uint32_t number = 0;
+    const std::function<void()> calls[] = {
+        [&] { a.Do(APPMMGR_ResetInstance); },
+        [&] { a.Do([&](MmgrInst *, RSVP_LOCAL_DATA_S *local) { APPMMGR_DestroyInstance(&a.inst, local); }); },
+        [&] { a.Do(APPMMGR_SetPeerStatus, 1 + random(2)); },
+        [&] { a.Do(APPMMGR_ResetSeqType, kSendType, 0u); },
+        [&] { a.Do(APPMMGR_GetSN, kSendType, &number); },
+        [&] { a.Do(APPMMGR_ProcessFlowctrlRelease); },
+        [&] { a.Do(APPMMGR_RefreshOneResendTimer); },
+        [&] { a.component.FailAllocation(1 + random(5)); },
+        [&] { b.component.SetMessageLimit(random(2) != 0 ? Component::kNoLimit : random(3)); },
+        [&] { a.Cancel(anyOp(), random(4)); },
+        [&] { a.Answered(anyOp(), random(4), random(20)); },
+    };
+    auto callAny = [&] {
+        if (random(2) == 0)
+            calls[random(std::size(calls))]();
+        else
+            a.Send(anyOp() | (random(8) == 0 ? MMGR_RESPONSE : 0), random(4), {.rest = random(3)});
+    };
+    bool isInside = false;
+    auto interfere = [&] {
+        if (random(6) != 0 || std::exchange(isInside, true))
+            return;
+        callAny();
+        isInside = false;
+    };
+    a.onFree = [&](uint32_t) { interfere(); };
+    a.onJoins = interfere;
+    a.onPack = [&](uint32_t, Item *, uint32_t) {
+        constexpr uint32_t kRefusals[] = {MMGR_TOO_SHORT, MMGR_NOTHING_TO_SEND, MMGR_NONE};
+        interfere();
+        return random(10) == 0 ? kRefusals[random(3)] : 0;
+    };
+    for (int step = 0; step < 5000; step++) {
+        if (!a.inst) {
+            a.component.FailAllocation(0);
+            a.Open();
+        }
+        callAny();
+        if (random(3) == 0)
+            loop.RunFor(std::chrono::milliseconds(random(random(10) == 0 ? 8000 : 3)));
+    }
+
+    a.onFree = nullptr;
+    a.onJoins = nullptr;
+    a.onPack = nullptr;
+    a.component.FailAllocation(0);
+    if (!a.inst)
+        a.Open();
+    a.Do(APPMMGR_ResetInstance);
+    EXPECT_EQ(a.owned, 0);
+    b.component.SetMessageLimit(Component::kNoLimit);
+    loop.RunFor(2s); // what has left already arrives, and a failed allocation is made up for
+    b.TakeLog();
+    b.start = loop.Now();
+    a.Do(APPMMGR_SetPeerStatus, MMGR_PEER_UP);
+    a.Send(Subscribe, 1);
+    Pause();
+    EXPECT_EQ(b.TakeLog(), "0.0 subscribe #1: 1\n");
+}

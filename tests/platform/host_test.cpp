@@ -297,6 +297,21 @@ TEST(Loop, ATapMayDropMessages)
     EXPECT_EQ(peer.received, (std::vector<Bytes>{{1}, {3}}));
 }
 
+TEST(Loop, ATapMayTakeItselfAway)
+{
+    Loop loop;
+    Router router(loop, "A");
+    Peer peer(router);
+    loop.Tap([&, lost = std::string("the first message")](const uint8_t *) {
+        loop.Tap(nullptr);
+        return lost.empty();
+    });
+    for (uint8_t i = 1; i <= 3; i++)
+        peer.component.Send(peer.component.Cid(), 0x0605, {i});
+    loop.RunReady();
+    EXPECT_EQ(peer.received, (std::vector<Bytes>{{2}, {3}}));
+}
+
 TEST(Loop, ATapMayEndTheReceiver)
 {
     Loop loop;
