@@ -153,9 +153,10 @@ RSVP_PENDING uint32_t RSVP_GetPktTraceHandleByIp(RSVP_ADDR_S *addr, RSVP_LOCAL_D
     return addr->socket.pktTraceHandle;
 }
 
-RSVP_PENDING uint32_t RSVP_GetIfMtuFromDB(uint32_t, uint32_t *, RSVP_LOCAL_DATA_S *)
+RSVP_PENDING uint32_t RSVP_GetIfMtuFromDB(uint32_t, uint32_t *mtu, RSVP_LOCAL_DATA_S *)
 {
-    return RSVP_OK; // none is stored
+    *mtu = 1500; // none is stored
+    return RSVP_OK;
 }
 
 RSVP_PENDING void RSVP_CfgGlobalBfdSet(const uint8_t *record, uint32_t, RSVP_LOCAL_DATA_S *)

@@ -7,7 +7,7 @@ uint32_t RSVP_ORLU_HealthCmdIsOpen(RSVP_LOCAL_DATA_S *local); // 1 while health 
 
 // Takes the capacity values from the configuration database.
 uint32_t RSVP_RestorePAFFromDB(RSVP_LOCAL_DATA_S *local);
-// The MPLS MTU that is stored for the interface. 'mtu' is left as it is when there is none.
+// The MPLS MTU that is stored for the interface, 1500 when there is none. 'mtu' is left as it is after a failure.
 uint32_t RSVP_GetIfMtuFromDB(uint32_t ifIndex, uint32_t *mtu, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CreateMtuIndependentChangeJob(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CreateMicroCarJob(uint32_t action, RSVP_LOCAL_DATA_S *local);

@@ -13,7 +13,7 @@
 #include "core/hello/rsvp_cor_gr.h"
 #include "core/hello/rsvp_cor_gshut.h"
 #include "core/hello/rsvp_cor_hello.h"
-#include "core/interface/rsvp_cor_if_job.h"
+#include "core/interface/rsvp_cor_if_enable.h"
 #include "core/path/rsvp_cor_path.h"
 #include "core/reliable/rsvp_cor_auth_cfg.h"
 #include "core/reliable/rsvp_cor_auth_record.h"
@@ -129,21 +129,6 @@ uint32_t RSVP_ProcGlobalCfgExt(const uint8_t *bytes, uint32_t isRestore, RSVP_LO
     return RSVP_CfgGlobalCrcCompatible(record.crcClass, local);
 }
 
-// Ends work on the default entry, which stands for everything that has no interface of its own.
-static uint32_t DisableDefaultIf(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
-{
-    if ((ifEntry->IfFlag & RSVP_IF_TASK_DISABLE) != 0)
-        return RSVP_OK;
-    const RSVP_JOB_CB_S key{.ifIndex = RSVP_DEFAULT_IF};
-    RSVP_DelJobByKey(&key, RSVP_JOBTREE_IF, local);
-    ifEntry->IfFlag &= ~uint32_t{RSVP_IF_TASK_DOWN | RSVP_IF_TASK_MTU};
-    ifEntry->IfFlag |= RSVP_IF_TASK_DISABLE;
-    uint32_t ret = RSVP_CreateIfStateJob(ifEntry, RSVP_JOB_DISABLE_TE_LINK, local);
-    if (ret != RSVP_OK)
-        RSVP_TRACE(RSVP_DBG_ERROR, "can not create undo job for if-index: %u(ErrCode = %u).", ifEntry->IfIndex, ret);
-    return ret;
-}
-
 uint32_t RSVP_ProcGlobalOpCodeDelete(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
@@ -159,7 +144,9 @@ uint32_t RSVP_ProcGlobalOpCodeDelete(RSVP_LOCAL_DATA_S *local)
     RSVP_IFENTRY_S *ifEntry = RSVP_FindIfEntry(RSVP_DEFAULT_IF, local);
     if (!ifEntry)
         return RSVP_OK;
-    ret = DisableDefaultIf(ifEntry, local);
+    ret = RSVP_StartIfDisableJob(ifEntry, local);
+    if (ret != RSVP_OK)
+        RSVP_TRACE(RSVP_DBG_ERROR, "can not create undo job for if-index: %u(ErrCode = %u).", ifEntry->IfIndex, ret);
     local->bypass.FrrTimerInterval = kFrrTimerMs;
     RSVP_StopTimer(&local->bypass.frrTimer, local);
     return ret;

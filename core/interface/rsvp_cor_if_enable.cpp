@@ -76,7 +76,7 @@ static void DeleteOrdinaryJob(const RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *
     RSVP_DelJobByKey(&key, RSVP_JOBTREE_IF, local);
 }
 
-static uint32_t StartDisableJob(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_StartIfDisableJob(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
 {
     if ((ifEntry->IfFlag & RSVP_IF_TASK_DISABLE) != 0)
         return RSVP_OK;
@@ -111,7 +111,7 @@ uint32_t RSVP_DisableRsvp(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
         MarkDisable(ifEntry);
         return RSVP_OK;
     }
-    uint32_t ret = StartDisableJob(ifEntry, local);
+    uint32_t ret = RSVP_StartIfDisableJob(ifEntry, local);
     if (ret != RSVP_OK)
         return RSVP_FAIL("can not create undo job for if-index: %u(ErrCode = %u).", ifIndex, ret);
     RSVP_HA_RealBkpUpdateIFEntry(ifEntry, local);
@@ -172,7 +172,7 @@ uint32_t RSVP_DisableTeLink(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
         MarkDisable(ifEntry);
         return RSVP_OK;
     }
-    uint32_t ret = StartDisableJob(ifEntry, local);
+    uint32_t ret = RSVP_StartIfDisableJob(ifEntry, local);
     return ret == RSVP_OK ? uint32_t{RSVP_OK}
                           : ZIB_Assert(__FILE__, __LINE__, "no job to disable interface %u: %u", ifIndex, ret);
 }

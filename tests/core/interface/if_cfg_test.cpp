@@ -41,6 +41,7 @@ TEST_F(InterfaceConfig, OpensTheSocketsOfTheInterface)
     EXPECT_EQ(socket->sockState, RSVP_MSOCK_READY);
     EXPECT_EQ(ifEntry->sockBindState, RSVP_BINDSOCK_BOUND);
     EXPECT_EQ(ifEntry->rsvpEnable + ifEntry->teLinkEnable + ifEntry->mplsTeEnable, 3);
+    EXPECT_EQ(ifEntry->MplsMtu, 1500u) << "none is stored";
     EXPECT_EQ(ifEntry->uiBfdSupport, 0u);
     EXPECT_EQ(ifEntry->resvMsgIdReuse, 1u);
     EXPECT_EQ(ifEntry->slotId, 3u);
