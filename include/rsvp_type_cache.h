@@ -15,6 +15,10 @@ enum : uint8_t { // type
     RSVP_CACHE_RESV_RECV = 4,
 };
 inline constexpr uint32_t RSVP_CACHE_TYPES = 4;
+constexpr bool RSVP_IsCacheType(uint32_t type)
+{
+    return type >= RSVP_CACHE_PATH_SEND && type <= RSVP_CACHE_RESV_RECV;
+}
 
 // Key of Path caches in their session: sender template, then the address of the hop; the rest takes no part.
 struct RSVP_CACHE_KEY_S {

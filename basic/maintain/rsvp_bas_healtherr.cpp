@@ -1,6 +1,7 @@
 #include "basic/maintain/rsvp_bas_healtherr.h"
 
 #include "core/config/rsvp_cor_cfg.h"
+#include "include/rsvp_free_all.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_order.h"
@@ -73,18 +74,27 @@ void RSVP_OrluHealthErrRsvpLspNumExd(const void *info, const uint32_t *kind, cha
     AddLength(written, text, length, local);
 }
 
+struct ComponentName {
+    char text[RSVP_COMPONENT_NAME_SIZE];
+};
+static ComponentName NameOf(const RSVP_FLOWCTRL_PEER_S *peer, RSVP_LOCAL_DATA_S *local)
+{
+    ComponentName name;
+    uint32_t kind = 0; // of the health error; known here
+    RSVP_GetOrluHealthFlowCtrlComponetStrName(peer->componentType, name.text, &kind, local);
+    return name;
+}
+
 void RSVP_OrluHealthFlowCtrlOccur(const void *info, const uint32_t *kind, char *text, uint32_t *length,
                                   RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({info, kind, text, length, local}))
         return;
     const auto *peer = static_cast<const RSVP_FLOWCTRL_PEER_S *>(info);
-    char name[RSVP_COMPONENT_NAME_SIZE];
-    uint32_t ownKind = 0;
-    RSVP_GetOrluHealthFlowCtrlComponetStrName(peer->componentType, name, &ownKind, local);
-    int written = snprintf_truncated_s(
-        text, RSVP_HEALTHERR_TEXT_SIZE,
-        "Flow control between the RSVP and %s(0X%X) components took more than 20s at one time.", name, peer->pid);
+    int written =
+        snprintf_truncated_s(text, RSVP_HEALTHERR_TEXT_SIZE,
+                             "Flow control between the RSVP and %s(0X%X) components took more than 20s at one time.",
+                             NameOf(peer, local).text, peer->pid);
     AddLength(written, text, length, local);
 }
 
@@ -94,13 +104,10 @@ void RSVP_OrluHealthFlowCtrlTotal(const void *info, const uint32_t *kind, char *
     if (RSVP_AnyNull({info, kind, text, length, local}))
         return;
     const auto *peer = static_cast<const RSVP_FLOWCTRL_PEER_S *>(info);
-    char name[RSVP_COMPONENT_NAME_SIZE];
-    uint32_t ownKind = 0;
-    RSVP_GetOrluHealthFlowCtrlComponetStrName(peer->componentType, name, &ownKind, local);
     int written = snprintf_truncated_s(text, RSVP_HEALTHERR_TEXT_SIZE,
                                        "Flow control between the RSVP and %s(0X%X) components took more than 6 minutes "
                                        "within an interval of 10 minutes.",
-                                       name, peer->pid);
+                                       NameOf(peer, local).text, peer->pid);
     AddLength(written, text, length, local);
 }
 
@@ -141,12 +148,6 @@ RSVP_ORLU_HEALTH_ERROR_NODE_S *RSVP_CreateOrluHealthErrTreeNode(const uint32_t *
     RSVP_TreeInsert(local->maintain.healthErrorTree, node);
     RSVP_TRACE(RSVP_DBG_PKTCAP, "ORLU_HEALTH : Create a RSVP_ORLU_HEALTH_ERROR_NODE_S.(OrluType=%u)", *kind);
     return node;
-}
-
-static void FreeDetail(RSVP_ORLU_HEALTH_ERROR_DETAIL_NODE_S *detail, RSVP_LOCAL_DATA_S *local)
-{
-    RSVP_Free(&detail->text, local);
-    RSVP_Free(&detail, local);
 }
 
 RSVP_ORLU_HEALTH_ERROR_DETAIL_NODE_S *RSVP_CreateOrluHealthErrDetailListNode(const void *info, const uint32_t *kind,
@@ -191,7 +192,8 @@ static void DropOldDetails(RSVP_ORLU_HEALTH_ERROR_NODE_S *node, RSVP_LOCAL_DATA_
                    "ORLU_HEALTH : Delete a RSVP_ORLU_HEALTH_ERROR_DETAIL_NODE_S.(ExceptionOrlu=%s, Type=%u)",
                    oldest->text, node->kind);
         RSVP_ListRemove(node->detailList, oldest);
-        FreeDetail(oldest, local);
+        RSVP_Free(&oldest->text, local);
+        RSVP_Free(&oldest, local);
     }
 }
 
@@ -262,13 +264,9 @@ void RSVP_DestroyOrluHealthExceptionInfo(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return;
-    while (RSVP_ORLU_HEALTH_ERROR_NODE_S *node = RSVP_TreeFirst(local->maintain.healthErrorTree)) {
+    RSVP_FreeAll(local->maintain.healthErrorTree, local, [local](RSVP_ORLU_HEALTH_ERROR_NODE_S *node) {
         RSVP_StopOrluHealthLogTimer(&node->kind, local);
-        while (RSVP_ORLU_HEALTH_ERROR_DETAIL_NODE_S *detail = RSVP_ListFirst(node->detailList)) {
-            RSVP_ListRemove(node->detailList, detail);
-            FreeDetail(detail, local);
-        }
-        RSVP_TreeRemove(local->maintain.healthErrorTree, node);
-        RSVP_Free(&node, local);
-    }
+        RSVP_FreeAll(node->detailList, local,
+                     [local](RSVP_ORLU_HEALTH_ERROR_DETAIL_NODE_S *detail) { RSVP_Free(&detail->text, local); });
+    });
 }

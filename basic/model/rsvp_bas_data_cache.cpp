@@ -9,6 +9,7 @@
 #include "basic/model/rsvp_bas_data_srefresh.h"
 #include "basic/socket/rsvp_bas_sock_path.h"
 #include "core/lsp/rsvp_cor_lsp.h"
+#include "include/rsvp_free_all.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_object.h"
@@ -161,18 +162,6 @@ uint32_t RSVP_CreateCache(const RSVP_CACHE_S *tmpl, uint32_t type, RSVP_CACHE_S 
     return RSVP_OK;
 }
 
-uint32_t RSVP_AddCacheInSession(RSVP_SESSIONENTRY_S *session, RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
-{
-    if (RSVP_AnyNull({session, cache, local}))
-        return RSVP_ERR;
-    return WithSessionTree(session, cache->type, [&](auto &tree) {
-        if (RSVP_TreeInsert(tree, cache))
-            return ZIB_Assert(__FILE__, __LINE__, "the session has such a cache already, type %u", cache->type);
-        cache->session = session;
-        return uint32_t{RSVP_OK};
-    });
-}
-
 static uint32_t AddCacheInNbr(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_NBR_S *nbr = nullptr;
@@ -191,15 +180,25 @@ static uint32_t AddCacheInNbr(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
     return RSVP_OK;
 }
 
+static uint32_t AddCacheInSession(RSVP_SESSIONENTRY_S *session, RSVP_CACHE_S *cache)
+{
+    return WithSessionTree(session, cache->type, [&](auto &tree) {
+        if (RSVP_TreeInsert(tree, cache))
+            return ZIB_Assert(__FILE__, __LINE__, "the session has such a cache already, type %u", cache->type);
+        cache->session = session;
+        return uint32_t{RSVP_OK};
+    });
+}
+
 uint32_t RSVP_AddCacheInSessionAndNbr(RSVP_CACHE_S *cache, uint32_t type, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({cache, local}) || type < RSVP_CACHE_PATH_SEND || type > RSVP_CACHE_RESV_RECV)
+    if (RSVP_AnyNull({cache, local}) || !RSVP_IsCacheType(type))
         return RSVP_ERR;
     RSVP_SESSIONENTRY_S *session = nullptr;
     uint32_t ret = RSVP_GetOrCreateSessionEntry(&cache->sessionKey, &session, local);
     if (ret != RSVP_OK)
         return ret;
-    ret = RSVP_AddCacheInSession(session, cache, local);
+    ret = AddCacheInSession(session, cache);
     if (ret != RSVP_OK || (cache->flags & RSVP_CACHE_FLAG_DETACH_FROM_NBR))
         return ret;
     ret = AddCacheInNbr(cache, local);
@@ -226,7 +225,7 @@ uint32_t RSVP_GetCacheInterface(const RSVP_CACHE_S *cache, uint32_t type, RSVP_L
 
 uint32_t RSVP_GetOrCreateCache(const RSVP_CACHE_S *tmpl, uint32_t type, RSVP_CACHE_S **out, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({tmpl, out, local}) || type < RSVP_CACHE_PATH_SEND || type > RSVP_CACHE_RESV_RECV)
+    if (RSVP_AnyNull({tmpl, out, local}) || !RSVP_IsCacheType(type))
         return RSVP_ERR;
     *out = nullptr;
     if (RSVP_GetCache(&tmpl->sessionKey, &tmpl->key, &tmpl->resvSendKey, type, out, local) == RSVP_OK ||
@@ -404,7 +403,7 @@ uint32_t RSVP_RemoveCacheInNbr(RSVP_NBR_S **nbrRef, RSVP_CACHE_S *cache, RSVP_LO
 // One of the eight counters of a neighbour.
 static void CountNbrCache(RSVP_NBR_S *nbr, bool isP2mp, uint32_t type, bool isUp)
 {
-    if (type < RSVP_CACHE_PATH_SEND || type > RSVP_CACHE_RESV_RECV) {
+    if (!RSVP_IsCacheType(type)) {
         ZIB_Assert(__FILE__, __LINE__, "unknown cache type %u", type);
         return;
     }
@@ -586,12 +585,7 @@ uint32_t RSVP_FREEResvDecodeInfo(RSVP_RESV_DECODE_INFO_S *info, RSVP_LOCAL_DATA_
 {
     if (RSVP_AnyNull({info, local}))
         return RSVP_ERR;
-    for (RSVP_RESV_FLOW_INFO_S &flow : info->flowList) {
-        for (RSVP_S2L_FLOW_NODE_S &s2l : flow.s2lList) {
-            RSVP_S2L_FLOW_NODE_S *node = &s2l;
-            RSVP_ListRemove(flow.s2lList, node);
-            RSVP_Free(&node, local);
-        }
-    }
+    for (RSVP_RESV_FLOW_INFO_S &flow : info->flowList)
+        RSVP_FreeAll(flow.s2lList, local);
     return RSVP_OK;
 }

@@ -25,7 +25,6 @@ uint32_t RSVP_GetSendPathCacheAgain(const RSVP_CACHE_S *tmpl, uint32_t type, RSV
                                     RSVP_LOCAL_DATA_S *local);
 
 // Links. Taking the last thing out of a session or neighbour may delete that.
-uint32_t RSVP_AddCacheInSession(RSVP_SESSIONENTRY_S *session, RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_RemoveCacheInSession(RSVP_SESSIONENTRY_S *session, RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_InsertNbrCacheTree(RSVP_NBR_S *nbr, RSVP_CACHE_S *cache, uint32_t type, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_RemoveCacheInNbr(RSVP_NBR_S **nbrRef, RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);

@@ -18,6 +18,7 @@
 #include "core/reliable/rsvp_cor_auth.h"
 #include "core/reliable/rsvp_cor_reliable.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
+#include "include/rsvp_free_all.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_order.h"
 #include "include/rsvp_time.h"
@@ -370,16 +371,8 @@ void RSVP_DeleteAllNbrSrvPriNode(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({nbr, local}))
         return;
-    for (RSVP_SRV_PRI_NODE_S &priority : nbr->srvPriTree) {
-        RSVP_TreeRemove(nbr->srvPriTree, &priority);
-        for (RSVP_SRV_PRI_PSB_NODE_S &node : priority.psbTree) {
-            RSVP_TreeRemove(priority.psbTree, &node);
-            RSVP_SRV_PRI_PSB_NODE_S *gone = &node;
-            RSVP_Free(&gone, local);
-        }
-        RSVP_SRV_PRI_NODE_S *gone = &priority;
-        RSVP_Free(&gone, local);
-    }
+    RSVP_FreeAll(nbr->srvPriTree, local,
+                 [local](RSVP_SRV_PRI_NODE_S *priority) { RSVP_FreeAll(priority->psbTree, local); });
 }
 
 // The order matters: peers are told while the record still has its data, and nobody finds it by key any more.

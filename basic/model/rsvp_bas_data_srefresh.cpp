@@ -271,7 +271,7 @@ uint32_t RSVP_MoveMsgIdEntry(RSVP_MSGID_ENTRY_S **entryRef, RSVP_NBR_S *oldNbr, 
     const RSVP_CACHE_S *first = RSVP_ListFirst(entry->cacheList);
     if (RSVP_AnyNull({first}))
         return RSVP_ERR;
-    if (first->type < RSVP_CACHE_PATH_SEND || first->type > RSVP_CACHE_RESV_RECV)
+    if (!RSVP_IsCacheType(first->type))
         return ZIB_Assert(__FILE__, __LINE__, "cache type %u", first->type);
 
     RSVP_TRACE(RSVP_DBG_SREFRESH,

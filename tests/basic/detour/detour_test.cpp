@@ -228,13 +228,14 @@ TEST_F(Detour, ANodeLeavesItsLabelWithTheMainCrossConnect)
 
 // Messages and queries
 
-static RSVP_ERO_INFO_S *NewEro(std::initializer_list<uint32_t> hops, RSVP_LOCAL_DATA_S *local)
+template <class Route>
+static Route *NewRoute(RSVP_MEM_AREA area, std::initializer_list<uint32_t> hops, RSVP_LOCAL_DATA_S *local)
 {
-    auto *ero = RSVP_NewRoute<RSVP_ERO_INFO_S>(RSVP_MEM_DETOUR, static_cast<uint32_t>(hops.size()), local);
+    auto *route = RSVP_NewRoute<Route>(area, static_cast<uint32_t>(hops.size()), local);
     uint32_t at = 0;
     for (uint32_t hop : hops)
-        ero->entries[at++] = {.type = RSVP_SUBOBJ_IPV4, .address = hop, .prefixLength = 32};
-    return ero;
+        route->entries[at++] = {.type = RSVP_SUBOBJ_IPV4, .address = hop, .prefixLength = 32};
+    return route;
 }
 
 TEST_F(Detour, RoutesAreComparedBehindThisRouter)
@@ -250,8 +251,8 @@ TEST_F(Detour, RoutesAreComparedBehindThisRouter)
                 {{1, 5}, {1, 6}, false},
                 {{5, 6}, {5}, false}};
     for (const auto &row : rows) {
-        RSVP_ERO_INFO_S *a = NewEro(row.a, local);
-        RSVP_ERO_INFO_S *b = NewEro(row.b, local);
+        RSVP_ERO_INFO_S *a = NewRoute<RSVP_ERO_INFO_S>(RSVP_MEM_DETOUR, row.a, local);
+        RSVP_ERO_INFO_S *b = NewRoute<RSVP_ERO_INFO_S>(RSVP_MEM_DETOUR, row.b, local);
         EXPECT_EQ(RSVP_CheckTwoEroEqual(a, b, local) == 0, row.isEqual);
         RSVP_Free(&a, local);
         RSVP_Free(&b, local);
@@ -268,8 +269,8 @@ TEST_F(Detour, SizesOfAQuery)
     psb->InIfAddr = 0; // as at the ingress
     EXPECT_EQ(RSVP_DetourExcludeRroLen(psb, nullptr, down, local), 4u);
 
-    up->upDetour->finalRoute = NewEro({1, 2}, local);
-    down->downDetour->ero = NewEro({1, 2, 3}, local);
+    up->upDetour->finalRoute = NewRoute<RSVP_ERO_INFO_S>(RSVP_MEM_DETOUR, {1, 2}, local);
+    down->downDetour->ero = NewRoute<RSVP_ERO_INFO_S>(RSVP_MEM_DETOUR, {1, 2, 3}, local);
     up->upDetour->rro = RSVP_NewRoute<RSVP_RRO_INFO_S>(RSVP_MEM_DETOUR, 3, local);
     up->upDetour->rro->entries[0] = {.type = RSVP_SUBOBJ_IPV4, .address = 1};
     up->upDetour->rro->entries[1] = {.type = RSVP_SUBOBJ_LABEL};
@@ -331,15 +332,6 @@ TEST_F(Detour, CountsAndLabelsOfTheOwnDetour)
     EXPECT_EQ(counts[0], 0u);
 }
 
-static RSVP_RRO_INFO_S *NewRro(RSVP_MEM_AREA area, std::initializer_list<uint32_t> hops, RSVP_LOCAL_DATA_S *local)
-{
-    auto *rro = RSVP_NewRoute<RSVP_RRO_INFO_S>(area, static_cast<uint32_t>(hops.size()), local);
-    uint32_t at = 0;
-    for (uint32_t hop : hops)
-        rro->entries[at++] = {.type = RSVP_SUBOBJ_IPV4, .address = hop, .prefixLength = 32};
-    return rro;
-}
-
 TEST_F(Detour, ReportsTheWholeRouteThroughANode)
 {
     auto route = [this](RSVP_PSB_NBR_NODE_S *node) {
@@ -354,10 +346,10 @@ TEST_F(Detour, ReportsTheWholeRouteThroughANode)
     };
     RSVP_PSB_NBR_NODE_S *up = AddUp(kUp1);
     RSVP_PSB_NBR_NODE_S *down = AddDown(kDown1);
-    up->upDetour->rro = NewRro(RSVP_MEM_DETOUR, {2, 1}, local); // the nearest hop stands first
-    down->downDetour->rro = NewRro(RSVP_MEM_DETOUR, {8, 9}, local);
+    up->upDetour->rro = NewRoute<RSVP_RRO_INFO_S>(RSVP_MEM_DETOUR, {2, 1}, local); // the nearest hop stands first
+    down->downDetour->rro = NewRoute<RSVP_RRO_INFO_S>(RSVP_MEM_DETOUR, {8, 9}, local);
     down->downDetour->OutIfAddr = 5;
-    psb->resvRro = NewRro(RSVP_MEM_SIGNAL, {6, 7}, local);
+    psb->resvRro = NewRoute<RSVP_RRO_INFO_S>(RSVP_MEM_SIGNAL, {6, 7}, local);
     EXPECT_EQ(route(up), "1 2 ");
     RSVP_AddUpStreamNbrInMainXc(AddMainXc(), up, local);
     EXPECT_EQ(route(up), "1 2 6 7 ");

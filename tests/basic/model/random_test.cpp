@@ -400,14 +400,16 @@ class ModelLife : public ModelTest
         if (kind < 86)
             return CutDetour(psb);
         RSVP_LSP_NODE_S *lsp = psb->lsp;
-        if (kind < 96)
+        if (kind < 96) {
             RSVP_DeletePsb(&psb, local);
-        else if (kind < 98 && psb->inSubGroup)
-            psb->inSubGroup->index++, RSVP_InSubGroupAging(psb->inSubGroup, local);
-        else if (kind < 99)
+        } else if (kind < 98 && psb->inSubGroup) {
+            psb->inSubGroup->index++;
+            RSVP_InSubGroupAging(psb->inSubGroup, local);
+        } else if (kind < 99) {
             RSVP_ClearLspNode(&lsp, local);
-        else
+        } else {
             RSVP_DeinitSessionEntry(lsp->session, local);
+        }
     }
 
     static uint32_t CountTaken(IdPool *pool)
