@@ -66,32 +66,44 @@ class Instance
                 .subLsp = {.leafDest = kEgress}};
     }
 
+    struct Lsp {
+        RSVP_LSP_NODE_S *node;
+        RSVP_IN_BRANCH_S *inBranch;
+        RSVP_OUT_BRANCH_S *outBranch;
+    };
+    Lsp AddLsp(const RSVP_SESSION_KEY_S &sessionKey, uint16_t lspId) // without a block
+    {
+        RSVP_SESSIONENTRY_S *session = nullptr;
+        RSVP_GetOrCreateSessionEntry(&sessionKey, &session, local);
+        Lsp lsp{};
+        RSVP_CreateLspNode(&lsp.node, local);
+        lsp.node->lspId = lspId;
+        RSVP_AddLspNodeToSession(session, lsp.node, local);
+        const RSVP_IN_BRANCH_KEY_S inKey{1, 0x0A010101};
+        RSVP_CreateInBranch(&lsp.inBranch, &inKey, local);
+        RSVP_AddInBranchToLspNode(lsp.node, lsp.inBranch, local);
+        const RSVP_OUT_BRANCH_KEY_S outKey{1, 0x0A010103, 17};
+        RSVP_CreateOutBranch(&lsp.outBranch, &outKey, local);
+        RSVP_AddOutBranchToLspNode(lsp.node, lsp.outBranch, local);
+        return lsp;
+    }
+    RSVP_PSB_S *AddPsb(const Lsp &lsp, const RSVP_S2L_LEAF_KEY_S &key)
+    {
+        RSVP_PSB_S *psb = nullptr;
+        RSVP_CreatePsb(&psb, local);
+        psb->leafKey = key;
+        RSVP_AddPsbToLspNode(lsp.node, psb, local);
+        RSVP_CountPsb(psb, local);
+        RSVP_AddPsbToInBranch(lsp.inBranch, psb, local);
+        RSVP_AddPsbToOutBranch(lsp.outBranch, psb, local);
+        return psb;
+    }
+
     void Add(uint32_t i)
     {
         const RSVP_S2L_LEAF_KEY_S key = Key(i);
         const RSVP_SESSION_KEY_S sessionKey = RSVP_SessionOfLeafKey(key);
-        RSVP_SESSIONENTRY_S *session = nullptr;
-        RSVP_GetOrCreateSessionEntry(&sessionKey, &session, local);
-        RSVP_LSP_NODE_S *lsp = nullptr;
-        RSVP_CreateLspNode(&lsp, local);
-        lsp->lspId = key.lspId;
-        RSVP_AddLspNodeToSession(session, lsp, local);
-        RSVP_PSB_S *psb = nullptr;
-        RSVP_CreatePsb(&psb, local);
-        psb->leafKey = key;
-        RSVP_AddPsbToLspNode(lsp, psb, local);
-        RSVP_CountPsb(psb, local);
-
-        const RSVP_IN_BRANCH_KEY_S inKey{1, 0x0A010101};
-        RSVP_IN_BRANCH_S *inBranch = nullptr;
-        RSVP_CreateInBranch(&inBranch, &inKey, local);
-        RSVP_AddInBranchToLspNode(lsp, inBranch, local);
-        RSVP_AddPsbToInBranch(inBranch, psb, local);
-        const RSVP_OUT_BRANCH_KEY_S outKey{1, 0x0A010103, 17};
-        RSVP_OUT_BRANCH_S *outBranch = nullptr;
-        RSVP_CreateOutBranch(&outBranch, &outKey, local);
-        RSVP_AddOutBranchToLspNode(lsp, outBranch, local);
-        RSVP_AddPsbToOutBranch(outBranch, psb, local);
+        AddPsb(AddLsp(sessionKey, key.lspId), key);
 
         for (uint32_t type = RSVP_CACHE_PATH_SEND; type <= RSVP_CACHE_RESV_RECV; type++) {
             RSVP_CACHE_S tmpl{.sessionKey = sessionKey, .resvSendKey = {{i, 0}}};
@@ -120,39 +132,21 @@ class Instance
     RSVP_LSP_NODE_S *AddTree(uint32_t leaves)
     {
         const RSVP_SESSION_KEY_S sessionKey{.cType = RSVP_SESSION_P2MP, .destination = kEgress, .tunnelId = 1};
-        RSVP_SESSIONENTRY_S *session = nullptr;
-        RSVP_GetOrCreateSessionEntry(&sessionKey, &session, local);
-        RSVP_LSP_NODE_S *lsp = nullptr;
-        RSVP_CreateLspNode(&lsp, local);
-        RSVP_AddLspNodeToSession(session, lsp, local);
-        const RSVP_IN_BRANCH_KEY_S inKey{1, 0x0A010101};
-        RSVP_IN_BRANCH_S *inBranch = nullptr;
-        RSVP_CreateInBranch(&inBranch, &inKey, local);
-        RSVP_AddInBranchToLspNode(lsp, inBranch, local);
-        const RSVP_OUT_BRANCH_KEY_S outKey{1, 0x0A010103, 17};
-        RSVP_OUT_BRANCH_S *outBranch = nullptr;
-        RSVP_CreateOutBranch(&outBranch, &outKey, local);
-        RSVP_AddOutBranchToLspNode(lsp, outBranch, local);
-        outBranch->BindingId = 1;
-        outBranch->ucFrrState = RSVP_OUTBRANCH_FRR_BINDED;
+        const Lsp lsp = AddLsp(sessionKey, 0);
+        lsp.outBranch->BindingId = 1;
+        lsp.outBranch->ucFrrState = RSVP_OUTBRANCH_FRR_BINDED;
         for (uint32_t leaf = 1; leaf <= leaves; leaf++) {
-            RSVP_PSB_S *psb = nullptr;
-            RSVP_CreatePsb(&psb, local);
-            psb->leafKey = {
-                .cType = RSVP_SESSION_P2MP, .tunnelId = 1, .destination = kEgress, .subLsp = {0, 1, 0, leaf}};
-            RSVP_AddPsbToLspNode(lsp, psb, local);
-            RSVP_CountPsb(psb, local);
-            RSVP_AddPsbToInBranch(inBranch, psb, local);
-            RSVP_AddPsbToOutBranch(outBranch, psb, local);
+            RSVP_PSB_S *psb = AddPsb(
+                lsp, {.cType = RSVP_SESSION_P2MP, .tunnelId = 1, .destination = kEgress, .subLsp = {0, 1, 0, leaf}});
             psb->PsbReserveState = RSVP_PSB_LABEL | RSVP_PSB_BANDWIDTH;
-            RSVP_AddPsbInLeaf(lsp, psb, local);
+            RSVP_AddPsbInLeaf(lsp.node, psb, local);
             RSVP_CountUpPsb(psb, local);
             psb->frrInfo = RSVP_New<RSVP_FRR_INFO_S>(RSVP_MEM_FRR, local);
             psb->frrInfo->psb = psb;
-            psb->frrInfo->bindingId = outBranch->BindingId;
+            psb->frrInfo->bindingId = lsp.outBranch->BindingId;
             psb->frrInfo->bypassKey.destination = kEgress;
         }
-        return lsp;
+        return lsp.node;
     }
 
     Loop loop;

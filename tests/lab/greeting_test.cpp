@@ -1,3 +1,4 @@
+// The greeting between lab routers is the same for the same seed.
 #include "lab/greeting.h"
 
 #include <algorithm>

@@ -1,3 +1,4 @@
+// Balanced trees, compared with an ordered map.
 #include "platform/avl.h"
 
 #include <map>

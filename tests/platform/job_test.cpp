@@ -1,3 +1,4 @@
+// Background jobs: priorities, slices, load, and lost messages.
 #include "platform/job.h"
 
 #include <gtest/gtest.h>

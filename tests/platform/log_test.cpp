@@ -1,3 +1,4 @@
+// The log sink: formats, records and alarms.
 #include <gtest/gtest.h>
 
 #include "platform/sim/host.h"

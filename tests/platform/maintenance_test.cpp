@@ -1,3 +1,4 @@
+// Libraries for metrics, debug access and record verification.
 #include <cstring>
 
 #include <gtest/gtest.h>

@@ -1,3 +1,4 @@
+// Digests, stored secrets and keychains.
 #include <cstring>
 
 #include <gtest/gtest.h>

@@ -1,3 +1,4 @@
+// Timers: their order, and callbacks that change them.
 #include "platform/timer.h"
 
 #include <gtest/gtest.h>

@@ -34,7 +34,7 @@ class ModelTest : public LocalDataTest
     static RSVP_SESSION_KEY_S SessionKey(const TestLsp &lsp);
     static RSVP_S2L_LEAF_KEY_S LeafKey(const TestLsp &lsp);
 
-    RSVP_PSB_S *AddPsb(const TestLsp &lsp); // with its session and node, which may be there already
+    RSVP_PSB_S *AddPsb(const TestLsp &want); // with its session and node, which may be there already
     void Connect(RSVP_PSB_S *psb, uint32_t inIfIndex = 1, uint32_t outIfIndex = 2); // branches, label and bandwidth
     RSVP_PSB_S *FindPsb(const TestLsp &lsp);
     RSVP_NBR_S *Nbr(uint32_t nbrAddr, uint32_t ifIndex = 2); // made when it is not there

@@ -22,7 +22,7 @@ class SocketTest : public testing::Test
     explicit SocketTest(uint32_t role = RSVP_ROLE_MASTER);
     ~SocketTest() override;
 
-    RSVP_ADDR_S *AddAddr(uint32_t address, RSVP_IFENTRY_S *ifEntry); // a local one; null: of no interface
+    RSVP_ADDR_S *AddAddr(uint32_t address, RSVP_IFENTRY_S *owner); // a local one; null: of no interface
     RSVP_SOCKET_CB_S *SocketOf(uint32_t address) const;
     void Register(); // the socket service is there: the instance opens its sockets
     void RunFor(Loop::Time duration);

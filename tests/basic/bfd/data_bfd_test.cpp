@@ -1,3 +1,4 @@
+// Records of neighbours that BFD watches, and walks over them.
 #include "basic/bfd/rsvp_bas_data_bfd.h"
 
 #include "basic/interface/rsvp_bas_data_if.h"

@@ -1,3 +1,4 @@
+// Detours of a block: their pairs, cross-connects and nodes, and what messages and queries tell of them.
 #include "basic/detour/rsvp_bas_detour.h"
 
 #include "basic/detour/rsvp_bas_detour_query.h"

@@ -1,3 +1,4 @@
+// Hellos as they leave on a link.
 #include <cstring>
 
 #include "basic/hello/rsvp_bas_hello.h"

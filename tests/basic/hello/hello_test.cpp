@@ -1,3 +1,4 @@
+// Hello messages: encoding, decoding, and where they are accepted.
 #include "basic/hello/rsvp_bas_hello.h"
 
 #include "basic/hello/rsvp_bas_gr.h"

@@ -1,3 +1,4 @@
+// Interface entries and their addresses: creation, use and deletion.
 #include "basic/interface/rsvp_bas_data_if.h"
 
 #include "include/rsvp_type_if.h"

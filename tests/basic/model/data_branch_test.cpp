@@ -1,3 +1,4 @@
+// What the blocks of an LSP share: branches, sub-groups and leaves.
 #include "basic/model/rsvp_bas_data_branch.h"
 
 #include "basic/model/rsvp_bas_data_del.h"

@@ -1,3 +1,4 @@
+// The rate at which a peer is policed, by the number of its LSPs.
 #include "basic/model/rsvp_bas_data_car.h"
 
 #include "basic/interface/rsvp_bas_data_if.h"

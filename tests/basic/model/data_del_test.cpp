@@ -1,3 +1,4 @@
+// Deletion of a path state block in every state that it can be in.
 #include "basic/model/rsvp_bas_data_del.h"
 
 #include "basic/model/rsvp_bas_data_branch.h"

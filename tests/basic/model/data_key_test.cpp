@@ -1,3 +1,4 @@
+// The order of keys, and the ways from one key to another.
 #include <cstring>
 #include <gtest/gtest.h>
 

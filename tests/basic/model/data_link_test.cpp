@@ -1,3 +1,4 @@
+// The nodes that tie blocks to their neighbours, and service priorities.
 #include "basic/model/rsvp_bas_data_link.h"
 
 #include "basic/interface/rsvp_bas_data_if.h"

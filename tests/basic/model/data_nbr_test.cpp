@@ -1,3 +1,4 @@
+// Neighbours: creation, references, and everything that goes with one.
 #include "basic/model/rsvp_bas_data_nbr.h"
 
 #include "basic/bfd/rsvp_bas_data_bfd.h"

@@ -1,3 +1,4 @@
+// What a path state block keeps of its messages, and the sender under which it sends.
 #include "basic/model/rsvp_bas_data_psb.h"
 
 #include <cstring>

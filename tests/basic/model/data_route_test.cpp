@@ -1,3 +1,4 @@
+// Explicit and recorded routes as this router reads them.
 #include "basic/model/rsvp_bas_data_route.h"
 
 #include "basic/interface/rsvp_bas_data_if.h"

@@ -1,3 +1,4 @@
+// Message identifiers and the caches that share them.
 #include "basic/model/rsvp_bas_data_srefresh.h"
 
 #include "basic/interface/rsvp_bas_data_if.h"

@@ -1,3 +1,4 @@
+// What a leaving block changes for the others, and the teardown of whole sessions.
 #include "basic/model/rsvp_bas_data_teardown.h"
 
 #include "basic/codec/rsvp_bas_decode_record.h"

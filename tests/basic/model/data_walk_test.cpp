@@ -1,3 +1,4 @@
+// Walks over all blocks: order, filters, and blocks that go meanwhile.
 #include "basic/model/rsvp_bas_data_walk.h"
 
 #include "basic/model/rsvp_bas_data_del.h"

@@ -1,3 +1,4 @@
+// Digests of INTEGRITY and of challenge cookies, and which key applies to a neighbour.
 #include "core/reliable/rsvp_cor_auth.h"
 
 #include <cstring>
