@@ -10,17 +10,6 @@
 #include "platform/bytes.h"
 #include "scheduler/rsvp_sch_appcfgi.h"
 
-RSVP_PENDING void RSVP_InitTEClassMapping(RSVP_LOCAL_DATA_S *local)
-{
-    for (uint8_t i = 0; i < 4; i++)
-        local->config.teClassMap[i] = 0x81;
-}
-
-RSVP_PENDING uint32_t RSVP_ProcSmpMsg(uint32_t, const uint8_t *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
 RSVP_PENDING uint32_t RSVP_ORLU_CmdIsOpen(RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_LOCAL_CONFIG_S &config = local->config;
@@ -36,6 +25,11 @@ RSVP_PENDING uint32_t RSVP_ORLU_HealthCmdIsOpen(RSVP_LOCAL_DATA_S *local)
 RSVP_PENDING uint32_t RSVP_RestorePAFFromDB(RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK; // what construction has set holds
+}
+
+RSVP_PENDING uint32_t RSVP_GetIfMtuFromDB(uint32_t, uint32_t *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // none is stored
 }
 
 RSVP_PENDING uint32_t RSVP_CreateMtuIndependentChangeJob(RSVP_LOCAL_DATA_S *)
@@ -175,4 +169,40 @@ RSVP_PENDING uint32_t RSVP_CfgOnIfP2mpAbility(RSVP_IFENTRY_S *, uint32_t forward
                                               RSVP_LOCAL_DATA_S *)
 {
     return forward != 0 || configured != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+}
+
+RSVP_PENDING uint32_t RSVP_GetPktTraceHandleByIf(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *)
+{
+    return ifEntry->ifPktTraceHandle;
+}
+
+RSVP_PENDING uint32_t RSVP_GetPktTraceHandleByIp(RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *)
+{
+    return addr->socket.pktTraceHandle;
+}
+
+RSVP_PENDING void RSVP_InitTEClassMapping(RSVP_LOCAL_DATA_S *local)
+{
+    for (uint8_t i = 0; i < 4; i++)
+        local->config.teClassMap[i] = 0x81;
+}
+
+RSVP_PENDING uint32_t RSVP_CreateDsteJob(uint32_t, uint32_t, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_CfgDsTeBcModel(const uint8_t *, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_CfgDsTeClassMapping(const uint8_t *, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_ProcSmpMsg(uint32_t, const uint8_t *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
 }

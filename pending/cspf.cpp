@@ -1,4 +1,4 @@
-// Neutral answers in place of the feature 'cspf'.
+// Neutral answers in place of path computation.
 #include "basic/cspf/rsvp_bas_cspf.h"
 #include "basic/cspf/rsvp_bas_encdec_teci_qryhop.h"
 #include "basic/cspf/rsvp_bas_mmgr_cspf.h"

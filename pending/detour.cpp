@@ -7,6 +7,16 @@
 #include "include/rsvp_type_psb.h"
 #include "scheduler/rsvp_bas_timer.h"
 
+RSVP_PENDING void RSVP_CreateDisableDetourJob(RSVP_LOCAL_DATA_S *)
+{
+    RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_CheckIsFrrInuseInNbrNode(const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
+{
+    return 0;
+}
+
 // Only the part of the data model: nobody is told.
 RSVP_PENDING uint32_t RSVP_DeleteMainXc(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
@@ -22,16 +32,6 @@ RSVP_PENDING uint32_t RSVP_DeleteMainXc(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *loca
     RSVP_Free(&mainXc->name, local);
     RSVP_Free(&psb->mainXc, local);
     return RSVP_OK;
-}
-
-RSVP_PENDING void RSVP_CreateDisableDetourJob(RSVP_LOCAL_DATA_S *)
-{
-    RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_CheckIsFrrInuseInNbrNode(const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
-{
-    return 0;
 }
 
 RSVP_PENDING void RSVP_CfgGlobalDetourEnable(uint32_t isEnabled, RSVP_LOCAL_DATA_S *)

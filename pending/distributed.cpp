@@ -50,6 +50,11 @@ RSVP_PENDING void RSVP_TryDelFixDixPeer(uint32_t, RSVP_LOCAL_DATA_S *) {}
 
 RSVP_PENDING void RSVP_RefreshOrluAbilityWhenSlave2Master(RSVP_LOCAL_DATA_S *) {}
 
+RSVP_PENDING uint32_t RSVP_ProcLsrIDChanged(uint32_t, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // nobody to tell
+}
+
 RSVP_PENDING uint32_t RSVP_HA_CreateMmgrRsvpDiInstance(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local)
 {
     return RSVP_CreateChannel(RSVP_CHANNEL_INSTANCE, instance->pid, {}, &instance->inst,
@@ -59,9 +64,4 @@ RSVP_PENDING uint32_t RSVP_HA_CreateMmgrRsvpDiInstance(RSVP_DI_RSVP_CB_S *instan
 RSVP_PENDING uint32_t RSVP_HA_SendRsvpDiRegisterMsgTommgr(const RSVP_DI_RSVP_CB_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK;
-}
-
-RSVP_PENDING uint32_t RSVP_ProcLsrIDChanged(uint32_t, uint32_t, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_OK; // nobody to tell
 }

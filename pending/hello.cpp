@@ -1,4 +1,4 @@
-// Neutral answers in place of the feature 'hello'.
+// Neutral answers in place of hello, graceful restart and graceful shutdown.
 #include "basic/codec/rsvp_bas_decode_record.h"
 #include "core/hello/rsvp_cor_gr.h"
 #include "core/hello/rsvp_cor_gshut.h"
@@ -23,6 +23,36 @@ RSVP_PENDING uint32_t RSVP_InitNbrGrInfo(RSVP_NBR_GR_INFO_S *gr, RSVP_LOCAL_DATA
 RSVP_PENDING void RSVP_CancelGrPathJob(const RSVP_NBR_S *, RSVP_LOCAL_DATA_S *) {}
 
 RSVP_PENDING void RSVP_CancelRecoveryPathJob(const RSVP_NBR_S *, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING uint32_t RSVP_ProcGrSupportDisable(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_NmProcTransRecvPathMsg(const RSVP_DI_TRANS_MSG_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_CfgGlobalGr(uint32_t isEnabled, uint32_t, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+}
+
+RSVP_PENDING uint32_t RSVP_CreateIfGshutJob(uint32_t, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_CfgGlobalGshut(uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
+{
+    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+}
+
+RSVP_PENDING uint32_t RSVP_CfgGshutOnInterface(RSVP_IFENTRY_S *, uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
+{
+    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+}
 
 RSVP_PENDING uint32_t RSVP_SetHelloState(const uint32_t *, const uint32_t *, RSVP_NBR_HELLO_INFO_S *hello,
                                          uint8_t state, RSVP_LOCAL_DATA_S *)
@@ -65,16 +95,6 @@ RSVP_PENDING uint32_t RSVP_ProcCfgNodeIdNbr(const uint8_t *, uint32_t, RSVP_LOCA
     return RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING uint32_t RSVP_ProcGrSupportDisable(RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_OK;
-}
-
-RSVP_PENDING uint32_t RSVP_CreateIfGshutJob(uint32_t, uint32_t, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
 RSVP_PENDING uint32_t RSVP_CreateHelloRefreshJob(RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK; // no neighbour is up
@@ -83,18 +103,6 @@ RSVP_PENDING uint32_t RSVP_CreateHelloRefreshJob(RSVP_LOCAL_DATA_S *)
 RSVP_PENDING uint32_t RSVP_NmProcHelloMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_NmProcTransRecvPathMsg(const RSVP_DI_TRANS_MSG_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING RSVP_COMM_MSG_S *RSVP_CheckAndMallocHelloMsg(const uint32_t *, const uint32_t *,
-                                                          const RSVP_NBR_HELLO_INFO_S *, uint32_t,
-                                                          RSVP_LOCAL_DATA_S *local)
-{
-    return RSVP_NewMsg(RSVP_MSG_HELLO, local).release(); // no Hello is withheld
 }
 
 RSVP_PENDING uint32_t RSVP_CfgGlobalHello(uint32_t isEnabled, uint32_t, uint32_t, RSVP_LOCAL_DATA_S *)
@@ -107,19 +115,11 @@ RSVP_PENDING uint32_t RSVP_ProcCfgIfHello(uint32_t, uint32_t isEnabled, RSVP_LOC
     return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
 }
 
-RSVP_PENDING uint32_t RSVP_CfgGlobalGr(uint32_t isEnabled, uint32_t, uint32_t, RSVP_LOCAL_DATA_S *)
+RSVP_PENDING RSVP_COMM_MSG_S *RSVP_CheckAndMallocHelloMsg(const uint32_t *, const uint32_t *,
+                                                          const RSVP_NBR_HELLO_INFO_S *, uint32_t,
+                                                          RSVP_LOCAL_DATA_S *local)
 {
-    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
-}
-
-RSVP_PENDING uint32_t RSVP_CfgGlobalGshut(uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
-{
-    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
-}
-
-RSVP_PENDING uint32_t RSVP_CfgGshutOnInterface(RSVP_IFENTRY_S *, uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
-{
-    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+    return RSVP_NewMsg(RSVP_MSG_HELLO, local).release(); // no Hello is withheld
 }
 
 RSVP_PENDING uint32_t RSVP_StartHelloTimer(const uint32_t *, const uint32_t *, TimerId *, RSVP_LOCAL_DATA_S *)

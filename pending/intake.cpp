@@ -26,77 +26,17 @@ RSVP_PENDING uint32_t RSVP_SendRemovePathRecvCacheToNm(RSVP_PSB_S *, RSVP_LOCAL_
     return RSVP_OK;
 }
 
-RSVP_PENDING uint32_t RSVP_NmProcPathMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_NmProcResvMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_NmProcPathErrMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_NmProcResverrMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_NmProcPathTearMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_NmProcResvTearMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
 RSVP_PENDING uint32_t RSVP_NmProcResvConfMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING uint32_t RSVP_NmProcNotifyMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_NmProcTransPathMsg(const RSVP_DI_TRANS_MSG_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_NmProcTransResvMsg(const RSVP_DI_TRANS_MSG_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_NmProcTransPathErrMsg(const RSVP_DI_TRANS_MSG_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_NmProcTransResvErrMsg(const RSVP_DI_TRANS_MSG_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_NmProcTransPathTearMsg(const RSVP_DI_TRANS_MSG_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_NmProcTransResvTearMsg(const RSVP_DI_TRANS_MSG_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
 RSVP_PENDING uint32_t RSVP_NmProcTransResvConfMsg(const RSVP_DI_TRANS_MSG_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_NmProcNotifyMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP();
 }
@@ -113,12 +53,12 @@ RSVP_PENDING uint32_t RSVP_NmUpdateSendResvCacheByDiTransMsg(const RSVP_DI_TRANS
     return RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING uint32_t RSVP_SendPathMsgByCache(RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *)
+RSVP_PENDING uint32_t RSVP_NmProcPathErrMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING uint32_t RSVP_SendResvMsgByCache(RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *)
+RSVP_PENDING uint32_t RSVP_NmProcTransPathErrMsg(const RSVP_DI_TRANS_MSG_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP();
 }
@@ -132,4 +72,64 @@ RSVP_PENDING void RSVP_SendPathErrForNoRsvpInIf(const RSVP_IFENTRY_S *, const RS
                                                 const RSVP_MSG_PART_S *, RSVP_LOCAL_DATA_S *)
 {
     RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_NmProcPathMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_NmProcTransPathMsg(const RSVP_DI_TRANS_MSG_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_SendPathMsgByCache(RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_NmProcPathTearMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_NmProcTransPathTearMsg(const RSVP_DI_TRANS_MSG_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_NmProcResverrMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_NmProcTransResvErrMsg(const RSVP_DI_TRANS_MSG_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_NmProcResvMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_NmProcTransResvMsg(const RSVP_DI_TRANS_MSG_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_SendResvMsgByCache(RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_NmProcResvTearMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_NmProcTransResvTearMsg(const RSVP_DI_TRANS_MSG_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
 }

@@ -23,22 +23,13 @@ RSVP_PENDING uint32_t RSVP_DSYNC_DeInitLib(RSVP_LOCAL_DATA_S *)
     return RSVP_OK;
 }
 
-RSVP_PENDING void RSVP_IFM_InitLib(RSVP_LOCAL_DATA_S *) {}
-
-RSVP_PENDING void RSVP_IFM_UnInitLib(RSVP_LOCAL_DATA_S *) {}
-
-RSVP_PENDING void RSVP_DestroyOffIfTree(RSVP_LOCAL_DATA_S *) {}
-
 RSVP_PENDING void RSVP_DestroyIfSlotTree(RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING int32_t RSVP_Compare_Ipaddrs(const uint32_t *a, const uint32_t *b)
-{
-    return RSVP_Order(*a, *b);
-}
+RSVP_PENDING void RSVP_DecPsbCountInIfSlot(const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING uint32_t RSVP_DelIpAddr(RSVP_IFENTRY_S *, RSVP_ADDR_S *, RSVP_LOCAL_DATA_S *)
+RSVP_PENDING RSVP_IF_SLOT_S *RSVP_GetOrCreateIfSlot(uint32_t, RSVP_LOCAL_DATA_S *)
 {
-    return RSVP_PENDING_GAP();
+    return nullptr; // nothing is counted by slot
 }
 
 RSVP_PENDING uint32_t RSVP_HA_CreateMmgrIfmInstance(RSVP_LOCAL_DATA_S *local)
@@ -52,9 +43,41 @@ RSVP_PENDING uint32_t RSVP_SendIfmRegisterTommgr(RSVP_LOCAL_DATA_S *)
     return RSVP_OK;
 }
 
+RSVP_PENDING uint32_t RSVP_QueryInterfaceInfo(uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // there is nobody to ask yet
+}
+
+RSVP_PENDING uint32_t RSVP_SubsIfInfoByIpAddr(uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // there is nobody to ask yet
+}
+
+RSVP_PENDING uint32_t RSVP_UnsubsIfInfoByIpAddr(uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // there is nobody to ask yet
+}
+
+RSVP_PENDING void RSVP_DestroyOffIfTree(RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING int32_t RSVP_Compare_Ipaddrs(const uint32_t *a, const uint32_t *b)
+{
+    return RSVP_Order(*a, *b);
+}
+
+RSVP_PENDING uint32_t RSVP_DelIpAddr(RSVP_IFENTRY_S *, RSVP_ADDR_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
 RSVP_PENDING uint32_t RSVP_IfFsm(uint32_t, RSVP_IFENTRY_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_GetLmpPeerAddrByNameId(uint32_t, uint32_t *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
 }
 
 RSVP_PENDING uint32_t RSVP_CreateGmplsIfJob(RSVP_IFENTRY_S *, uint32_t, RSVP_LOCAL_DATA_S *)
@@ -62,26 +85,22 @@ RSVP_PENDING uint32_t RSVP_CreateGmplsIfJob(RSVP_IFENTRY_S *, uint32_t, RSVP_LOC
     return RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING void RSVP_DecPsbCountInIfSlot(const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *) {}
-
-// Jobs that a new master starts from the marks of the old one: they end at once.
-
 RSVP_PENDING uint32_t RSVP_BkdgDisableTeLink(RSVP_JOB_CB_S *, RSVP_LOCAL_DATA_S *)
 {
     RSVP_PENDING_GAP();
-    return RSVP_BKGD_COMPLETE;
+    return RSVP_BKGD_COMPLETE; // the job ends at once
 }
 
 RSVP_PENDING uint32_t RSVP_BkdgIfDown(RSVP_JOB_CB_S *, RSVP_LOCAL_DATA_S *)
 {
     RSVP_PENDING_GAP();
-    return RSVP_BKGD_COMPLETE;
+    return RSVP_BKGD_COMPLETE; // the job ends at once
 }
 
 RSVP_PENDING uint32_t RSVP_BkdgIfP2mpDisable(RSVP_JOB_CB_S *, RSVP_LOCAL_DATA_S *)
 {
     RSVP_PENDING_GAP();
-    return RSVP_BKGD_COMPLETE;
+    return RSVP_BKGD_COMPLETE; // the job ends at once
 }
 
 RSVP_PENDING uint32_t RSVP_CreateIfStateJob(RSVP_IFENTRY_S *, uint32_t, RSVP_LOCAL_DATA_S *)
@@ -94,29 +113,6 @@ RSVP_PENDING uint32_t RSVP_CreateMtuChangeJob(RSVP_IFENTRY_S *, uint32_t, RSVP_L
     return RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING uint32_t RSVP_GetLmpPeerAddrByNameId(uint32_t, uint32_t *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
+RSVP_PENDING void RSVP_IFM_InitLib(RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING RSVP_IF_SLOT_S *RSVP_GetOrCreateIfSlot(uint32_t, RSVP_LOCAL_DATA_S *)
-{
-    return nullptr; // nothing is counted by slot
-}
-
-// The interface manager is not asked for anything yet.
-
-RSVP_PENDING uint32_t RSVP_QueryInterfaceInfo(uint32_t, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_OK;
-}
-
-RSVP_PENDING uint32_t RSVP_SubsIfInfoByIpAddr(uint32_t, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_OK;
-}
-
-RSVP_PENDING uint32_t RSVP_UnsubsIfInfoByIpAddr(uint32_t, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_OK;
-}
+RSVP_PENDING void RSVP_IFM_UnInitLib(RSVP_LOCAL_DATA_S *) {}

@@ -16,18 +16,26 @@
 
 RSVP_PENDING void RSVP_StartRestartUnblockedWorkJob(RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING uint32_t RSVP_ProcNbrBfdDown(RSVP_NBR_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING void RSVP_DeleteLogLspDownPathListNode(void *) {}
-
 RSVP_PENDING uint32_t RSVP_DeleteTcActionMonitorTreeAndTimer(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_TreeIsEmpty(session->monitorTree) && session->monitorTimer == 0 ? uint32_t{RSVP_OK}
                                                                                 : RSVP_PENDING_GAP();
 }
+
+// Only the part of the data model: the session is not woken.
+RSVP_PENDING uint32_t RSVP_ClearLspTcAction(uint32_t, RSVP_SESSIONENTRY_S *session, RSVP_PSB_S *psb,
+                                            RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_TC_ACTION_S *action = RSVP_TreeFind(session->actionTree, psb->leafKey);
+    if (!action || action->depth != 0)
+        return RSVP_OK;
+    RSVP_TreeRemove(session->actionTree, action);
+    RSVP_StopTimer(&action->delayTimer, local);
+    RSVP_Free(&action, local);
+    return RSVP_OK;
+}
+
+RSVP_PENDING void RSVP_DeleteLogLspDownPathListNode(void *) {}
 
 // Only the part of the data model: nobody is told.
 RSVP_PENDING uint32_t RSVP_DeleteLsp(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local)
@@ -43,6 +51,13 @@ RSVP_PENDING uint32_t RSVP_GetOrCreateNbr(const uint32_t *localAddr, const uint3
         return RSVP_ERR;
     *out = RSVP_GetNbr(localAddr, nbrAddr, local);
     return *out ? uint32_t{RSVP_OK} : RSVP_DATA_CreateNbr(localAddr, nbrAddr, ifIndex, out, local);
+}
+
+RSVP_PENDING void RSVP_RecordLspPathWhenPsbDown(const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING uint32_t RSVP_ProcNbrBfdDown(RSVP_NBR_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
 }
 
 RSVP_PENDING uint32_t RSVP_HA_CreateTearAllLspJob(RSVP_LOCAL_DATA_S *local)
@@ -64,21 +79,6 @@ RSVP_PENDING uint32_t RSVP_CreateResetReEvalFlagJob(RSVP_LOCAL_DATA_S *local)
 {
     return RSVP_TreeFirst(local->model.sessionTree) ? RSVP_PENDING_GAP() : uint32_t{RSVP_BKGD_COMPLETE};
 }
-
-// Only the part of the data model: the session is not woken.
-RSVP_PENDING uint32_t RSVP_ClearLspTcAction(uint32_t, RSVP_SESSIONENTRY_S *session, RSVP_PSB_S *psb,
-                                            RSVP_LOCAL_DATA_S *local)
-{
-    RSVP_TC_ACTION_S *action = RSVP_TreeFind(session->actionTree, psb->leafKey);
-    if (!action || action->depth != 0)
-        return RSVP_OK;
-    RSVP_TreeRemove(session->actionTree, action);
-    RSVP_StopTimer(&action->delayTimer, local);
-    RSVP_Free(&action, local);
-    return RSVP_OK;
-}
-
-RSVP_PENDING void RSVP_RecordLspPathWhenPsbDown(const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *) {}
 
 RSVP_PENDING uint32_t RSVP_BkgdProcSoftStateRefresh(RSVP_JOB_CB_S *, RSVP_LOCAL_DATA_S *)
 {

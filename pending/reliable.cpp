@@ -16,17 +16,6 @@
 
 RSVP_PENDING void RSVP_DestroyKeyChainTree(RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING void RSVP_CalcEpoch(RSVP_LOCAL_DATA_S *) {}
-
-RSVP_PENDING void RSVP_RetransTreeDestroy(RSVP_LOCAL_DATA_S *) {}
-
-RSVP_PENDING uint32_t RSVP_StartReTranIdTimer(RSVP_RETRAN_ID_ENTRY_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING void RSVP_DeleteSrefreshRetransNode(RSVP_NBR_S *, RSVP_LOCAL_DATA_S *) {}
-
 RSVP_PENDING void RSVP_DerefrKeychain(uint16_t, RSVP_LOCAL_DATA_S *) {}
 
 RSVP_PENDING void RSVP_DeleteNbrAuth(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
@@ -35,35 +24,6 @@ RSVP_PENDING void RSVP_DeleteNbrAuth(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
         RSVP_PENDING_GAP();
     RSVP_Free(&nbr->recvAuth, local);
 }
-
-RSVP_PENDING uint32_t RSVP_EnableSrefresh(RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_OK;
-}
-
-RSVP_PENDING uint32_t RSVP_CfgKeychainOnPeer(const uint8_t *, uint32_t, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_StartRefreshJob(RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_OK; // nothing to refresh
-}
-
-RSVP_PENDING uint32_t RSVP_NmProcReliability(RSVP_PKT_INFO_S *, RSVP_MSG_PART_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_OK; // no message that waits for an acknowledgement
-}
-
-RSVP_PENDING void RSVP_ProcRefreshReductionCapableFlag(const RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *) {}
-
-RSVP_PENDING uint32_t RSVP_NmProcSrefreshMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING void RSVP_CheckIsNeedCreateMsgId(RSVP_PKT_INFO_S *, RSVP_NBR_S *, RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *) {}
 
 // Without the feature nothing that is configured to be authenticated may pass.
 static bool IsIntegrityWanted(const RSVP_IFENTRY_S *ifEntry, const RSVP_LOCAL_DATA_S *local)
@@ -77,14 +37,9 @@ RSVP_PENDING uint32_t RSVP_NmProcAuthMsg(RSVP_PKT_INFO_S *, RSVP_MSG_PART_S *, R
     return IsIntegrityWanted(ifEntry, local) ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
 }
 
-RSVP_PENDING uint32_t RSVP_CfgGlobalSrefresh(uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
+RSVP_PENDING uint32_t RSVP_CfgKeychainOnPeer(const uint8_t *, uint32_t, RSVP_LOCAL_DATA_S *)
 {
-    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
-}
-
-RSVP_PENDING uint32_t RSVP_CfgGlobalReliable(uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
-{
-    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+    return RSVP_PENDING_GAP();
 }
 
 RSVP_PENDING uint32_t RSVP_ConfigPeer(const uint32_t *, RSVP_LOCAL_DATA_S *)
@@ -117,4 +72,49 @@ RSVP_PENDING uint32_t RSVP_ConfigKeychainOnIf(uint32_t, uint32_t, uint32_t, RSVP
 RSVP_PENDING uint32_t RSVP_UndoConfigKeychainOnIf(uint32_t, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK; // there is none
+}
+
+RSVP_PENDING void RSVP_RetransTreeDestroy(RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING uint32_t RSVP_StartReTranIdTimer(RSVP_RETRAN_ID_ENTRY_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING void RSVP_DeleteSrefreshRetransNode(RSVP_NBR_S *, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING void RSVP_CheckIsNeedCreateMsgId(RSVP_PKT_INFO_S *, RSVP_NBR_S *, RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING uint32_t RSVP_CfgGlobalReliable(uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
+{
+    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+}
+
+RSVP_PENDING void RSVP_CalcEpoch(RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING uint32_t RSVP_EnableSrefresh(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_StartRefreshJob(RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // nothing to refresh
+}
+
+RSVP_PENDING uint32_t RSVP_NmProcReliability(RSVP_PKT_INFO_S *, RSVP_MSG_PART_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // no message that waits for an acknowledgement
+}
+
+RSVP_PENDING void RSVP_ProcRefreshReductionCapableFlag(const RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING uint32_t RSVP_NmProcSrefreshMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_CfgGlobalSrefresh(uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
+{
+    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
 }
