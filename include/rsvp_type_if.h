@@ -88,7 +88,7 @@ struct RSVP_IFENTRY_S {
     uint8_t mplsTeEnable; // as the TE-link configuration has it; displays list only these
     uint8_t helloEnable;
     uint8_t gshutEnable;    // graceful shutdown
-    uint8_t autoFrrType;    // 0 follows the global setting, 4 off
+    uint8_t autoFrrType;    // RSVP_AUTO_FRR_
     uint8_t resvMsgIdReuse; // a Resv takes the message identifier that its session uses for the same hop
     uint32_t MplsMtu;       // 0 when not set; all ones for the default entry and loopbacks
     uint16_t rsvpCfgVer;    // configuration versions at the last enabling

@@ -184,8 +184,8 @@ void RSVP_InitLocalCfgInfo(RSVP_LOCAL_DATA_S *local)
     reliable.maxChallenge = 3;
 
     RSVP_LOCAL_BYPASS_S &bypass = local->bypass;
-    bypass.GlobalAutoType = 4;
-    bypass.FrrTimerInterval = 15000;
+    bypass.GlobalAutoType = RSVP_AUTO_FRR_OFF;
+    bypass.FrrTimerInterval = RSVP_FRR_TIMER_MS;
     bypass.frrTimerWeight = 300;
     bypass.upgradeRate = 100;
     bypass.findPerRun = 1;
@@ -274,7 +274,7 @@ uint32_t RSVP_CreatePipeDataPacket(RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     RSVP_LOCAL_SOCKET_S &own = local->socket;
-    own.pipeDataPacket = RSVP_NewArray<uint8_t>(RSVP_MEM_BUFFER, RSVP_PIPE_ENTRIES * 12, local);
+    own.pipeDataPacket = RSVP_NewArray<uint8_t>(RSVP_MEM_BUFFER, size_t{RSVP_PIPE_ENTRIES} * 12, local);
     own.pipeTokens = RSVP_NewArray<uint32_t>(RSVP_MEM_BUFFER, RSVP_PIPE_ENTRIES, local);
     own.pipeDataPacketNum = own.pipeDataPacket ? RSVP_PIPE_ENTRIES : 0;
     own.pipeTokenNum = own.pipeTokens ? RSVP_PIPE_ENTRIES : 0;

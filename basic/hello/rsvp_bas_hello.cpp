@@ -18,14 +18,12 @@
 
 static constexpr RSVP_SOURCE_S kSource{1026, "rsvp_bas_hello"};
 
-static constexpr uint8_t kGrSupported = 0x01;
-
 // Sending
 
 // What this router says of graceful restart: it helps others, and is never restarting itself.
 static uint32_t AddGrObjects(RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local)
 {
-    if ((local->hello.GrSupport & kGrSupported) == 0)
+    if ((local->hello.GrSupport & RSVP_GR_SUPPORTED) == 0)
         return RSVP_OK;
     uint32_t kind = 0;
     void *peer = RSVP_GetHelloNbr(&msg->srcAddr, &msg->dstAddr, &kind, local);
@@ -278,7 +276,7 @@ uint32_t RSVP_ValidateHelloMsg(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *lo
     if (RSVP_AnyNull({msg, local}))
         return RSVP_ERR;
     if (msg->dstAddr == local->LsrId) {
-        if ((local->hello.GrSupport & kGrSupported) != 0)
+        if ((local->hello.GrSupport & RSVP_GR_SUPPORTED) != 0)
             return RSVP_OK;
         RSVP_TRACE(RSVP_DBG_HELLO, "[RSVP_HELLO]: Hello message will be discarded for GR is not enabled.");
         return RSVP_ERR;

@@ -39,8 +39,6 @@
 
 static constexpr RSVP_SOURCE_S kSource{1051, "rsvp_cor_cfg_global"};
 
-static constexpr uint32_t kFrrTimerMs = 15000;
-
 // The global record
 
 static uint32_t ProcGlobalConfig(const uint8_t *record, uint32_t operation, uint32_t isRestore,
@@ -147,7 +145,7 @@ uint32_t RSVP_ProcGlobalOpCodeDelete(RSVP_LOCAL_DATA_S *local)
     ret = RSVP_StartIfDisableJob(ifEntry, local);
     if (ret != RSVP_OK)
         RSVP_TRACE(RSVP_DBG_ERROR, "can not create undo job for if-index: %u(ErrCode = %u).", ifEntry->IfIndex, ret);
-    local->bypass.FrrTimerInterval = kFrrTimerMs;
+    local->bypass.FrrTimerInterval = RSVP_FRR_TIMER_MS;
     RSVP_StopTimer(&local->bypass.frrTimer, local);
     return ret;
 }

@@ -12,10 +12,6 @@ uint32_t RSVP_EnableIfMplsTeOrUpdateParam(const uint8_t *record, uint32_t isTeEn
 uint32_t RSVP_ProcDeleteTELINK(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcDisableIfMplsTe(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
 
-enum : uint8_t { // automatic bypass tunnels of an interface
-    RSVP_AUTO_FRR_GLOBAL = 0,
-    RSVP_AUTO_FRR_OFF = 4,
-};
 uint32_t RSVP_CfgAutoFrrOnInterface(uint32_t ifIndex, uint32_t isEnabled, uint8_t type, RSVP_LOCAL_DATA_S *local);
 
 uint32_t RSVP_ProcCfgLmpPeer(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local);

@@ -146,7 +146,7 @@ static void ResetBackup(RSVP_LOCAL_DATA_S *local)
     backup.isBatchDeferred = 0;
     RSVP_StopTimer(&backup.batchStartTimer, local);
     RSVP_StopTimer(&local->bypass.frrTimer, local);
-    local->bypass.FrrTimerInterval = 15000;
+    local->bypass.FrrTimerInterval = RSVP_FRR_TIMER_MS;
     local->peers.HaBatchTaskFlags = 0;
     local->peers.HaIfBatchTaskCnt = 0;
     local->peers.HaCommState = 0;

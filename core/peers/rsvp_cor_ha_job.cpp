@@ -99,7 +99,7 @@ static uint32_t StartOwnTasks(RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: Failed to recover query node ID job(ErrCode = %u).", ret);
         return ret;
     }
-    if ((local->hello.GrSupport & 1) == 0 && local->LsrId != 0)
+    if ((local->hello.GrSupport & RSVP_GR_SUPPORTED) == 0 && local->LsrId != 0)
         RSVP_ProcGrSupportDisable(local);
     return RSVP_OK;
 }
