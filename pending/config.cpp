@@ -27,9 +27,10 @@ RSVP_PENDING uint32_t RSVP_RestorePAFFromDB(RSVP_LOCAL_DATA_S *)
     return RSVP_OK; // what construction has set holds
 }
 
-RSVP_PENDING uint32_t RSVP_GetIfMtuFromDB(uint32_t, uint32_t *, RSVP_LOCAL_DATA_S *)
+RSVP_PENDING uint32_t RSVP_GetIfMtuFromDB(uint32_t, uint32_t *mtu, RSVP_LOCAL_DATA_S *)
 {
-    return RSVP_OK; // none is stored
+    *mtu = 1500; // none is stored
+    return RSVP_OK;
 }
 
 RSVP_PENDING uint32_t RSVP_CreateMtuIndependentChangeJob(RSVP_LOCAL_DATA_S *)
@@ -120,37 +121,6 @@ RSVP_PENDING uint32_t RSVP_ProcMplsCommDefaultCfg(const uint8_t *, uint32_t, RSV
 RSVP_PENDING uint32_t RSVP_ProcMicroCarCapability(const uint8_t *, uint32_t, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_CreateDsteJob(uint32_t, uint32_t, uint32_t, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_CfgDsTeBcModel(const uint8_t *, uint32_t, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_CfgDsTeClassMapping(const uint8_t *, uint32_t, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_GetPktTraceHandleByIf(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *)
-{
-    return ifEntry->ifPktTraceHandle;
-}
-
-RSVP_PENDING uint32_t RSVP_GetPktTraceHandleByIp(RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *)
-{
-    return addr->socket.pktTraceHandle;
-}
-
-RSVP_PENDING uint32_t RSVP_GetIfMtuFromDB(uint32_t, uint32_t *mtu, RSVP_LOCAL_DATA_S *)
-{
-    *mtu = 1500; // none is stored
-    return RSVP_OK;
 }
 
 RSVP_PENDING void RSVP_CfgGlobalBfdSet(const uint8_t *record, uint32_t, RSVP_LOCAL_DATA_S *)
