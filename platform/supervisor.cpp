@@ -368,7 +368,7 @@ void Supervisor::Start(Component &master, Component *slave)
 void Supervisor::SwitchOver(uint32_t pid)
 {
     Pair &pair = pairs[pid];
-    if (!pair.master || !pair.slave) {
+    if (!pair.master || !pair.slave || !pair.slave->IsAlive()) {
         WrongUse();
         return;
     }

@@ -956,7 +956,6 @@ TEST_F(Channel, MessageWithdrawnWhileOthersJoinTakesNoNumber)
 // Calls in any order, also out of callbacks: every entry ends exactly once, and the channel works afterwards.
 TEST_F(Channel, SurvivesCallsInAnyOrder)
 {
-        loop.Random();
     auto random = [&](uint32_t limit) { return static_cast<uint32_t>(loop.Random() % limit); };
     auto anyOp = [&] { return 1 + random(Ops - 1); };
     uint32_t number = 0;

@@ -115,6 +115,8 @@ TEST_F(Manoeuvre, EachStepWaitsForTheAnswerToTheOneBefore)
     supervisor.Stop(b);
     EXPECT_EQ(Run(), "b: 22\n");
     EXPECT_FALSE(b.IsAlive());
+    supervisor.SwitchOver(100);
+    EXPECT_EQ(Run(), "") << "the master goes on when nobody can take over";
     EXPECT_TRUE(supervisor.Failures().empty());
 }
 
