@@ -60,8 +60,9 @@ size_t PutTogether(const Parts &parts, uint8_t *data, size_t maxSize)
     return packet.size();
 }
 
-// Gives the packet whole words, an IP and a common header that fit it, and no checksum.
-size_t Mend(uint8_t *data, size_t size)
+// Gives the packet whole words, an IP and a common header that fit it, and no checksum. Now and then the instance is
+// set up otherwise.
+size_t Mend(uint8_t *data, size_t size, std::minstd_rand &random)
 {
     size -= size % 4;
     if (size < kHeads)
@@ -73,6 +74,8 @@ size_t Mend(uint8_t *data, size_t size)
     head[0] = 0x10;
     StoreBe16(head + 2, 0);
     head[4] |= 1; // Send_TTL
+    if (random() % 32 == 0)
+        head[5] = random() % 2 == 0 ? 0 : static_cast<uint8_t>(random() >> 8);
     StoreBe16(head + 6, static_cast<uint16_t>(data + size - head));
     return size;
 }
@@ -120,7 +123,7 @@ extern "C" size_t LLVMFuzzerCustomMutator(uint8_t *data, size_t size, size_t max
         break;
     }
     size = change < 3 ? LLVMFuzzerMutate(data, size, maxSize) : PutTogether(parts, data, maxSize);
-    return random() % 8 == 0 ? size : Mend(data, size);
+    return random() % 8 == 0 ? size : Mend(data, size, random);
 }
 
 // An object of the one packet in the other.
@@ -135,5 +138,5 @@ extern "C" size_t LLVMFuzzerCustomCrossOver(const uint8_t *data1, size_t size1, 
     if (!others.objects.empty())
         parts.objects.insert(parts.objects.begin() + static_cast<ptrdiff_t>(random() % (parts.objects.size() + 1)),
                              others.objects[random() % others.objects.size()]);
-    return Mend(out, PutTogether(parts, out, maxOutSize));
+    return Mend(out, PutTogether(parts, out, maxOutSize), random);
 }

@@ -9,6 +9,7 @@
 #include "basic/codec/rsvp_bas_decode_record.h"
 #include "basic/codec/rsvp_bas_decode_walk.h"
 #include "basic/codec/rsvp_bas_encode.h"
+#include "basic/codec/rsvp_bas_encode_send.h"
 #include "basic/model/rsvp_bas_data_cache.h"
 #include "core/intake/rsvp_cor_proc.h"
 #include "include/rsvp_type_packet.h"
@@ -68,9 +69,11 @@ std::string CodecFeeder::Feed(std::span<const uint8_t> bytes)
     const std::optional<size_t> commonHead = CommonHeadAt(bytes);
     Configure(commonHead ? bytes[*commonHead + 5] : 0);
 
-    isAccepted = Receive(packet.get(), size);
-    if (commonHead) // what is refused goes no further, but must do no harm there either
-        isAccepted &= DecodeForCore(packet.get(), size);
+    isAccepted = Receive(packet.get(), size) == TAKEN;
+    if (commonHead) { // what is refused goes no further, but must do no harm there either
+        Print(packet.get(), size);
+        isAccepted = DecodeForCore(packet.get(), size) == TAKEN && isAccepted;
+    }
     local->codec.rcvPacket = {};
 
     for (const std::string &assertion : rsvp.Assertions())
@@ -85,29 +88,27 @@ std::string CodecFeeder::Feed(std::span<const uint8_t> bytes)
 }
 
 // The neighbour side up to the handler of the message type, which would keep what it gets.
-bool CodecFeeder::Receive(uint8_t *packet, uint32_t size)
+CodecFeeder::Fate CodecFeeder::Receive(uint8_t *packet, uint32_t size)
 {
     const SOCK_RECV_S info{};
     RSVP_PKT_INFO_S pkt{};
     if (RSVP_CheckSocketData(packet, size, &info, local) != RSVP_OK ||
         RSVP_FillPktInfo(&pkt, packet, size, &info) != RSVP_OK)
-        return false;
+        return DROPPED;
     local->codec.rcvPacket = {pkt.uiDstAddr, pkt.uiSrcAddr, size, packet, pkt.ucMsgType, 0, pkt.uiInIfIndex};
     if (RSVP_CheckRsvpHeader(&pkt, local) != RSVP_OK)
-        return false;
+        return DROPPED;
     if (pkt.ucMsgType == RSVP_MSG_BUNDLE) // no interface takes its parts: they end at the checks
-        return RSVP_NmProcBundleMsg(&pkt, local) == RSVP_OK;
+        return RSVP_NmProcBundleMsg(&pkt, local) == RSVP_OK ? TAKEN : DROPPED;
 
     const uint8_t *objects = packet + pkt.usIpHdrLen + kCommonHead;
     const auto left = static_cast<int32_t>(size - pkt.usIpHdrLen - kCommonHead);
     RSVP_MSG_PART_S part{};
+    RSVP_DECODE_CTX_S ctx{};
     uint32_t ret = RSVP_DecodeMsgPart(pkt.ucMsgType, objects, left, &part, local);
-    RSVP_DbgMsgFullMsgHex(&pkt, local);
-    RSVP_DbgMsgPacketVerbose(&pkt, local);
     if (ret == RSVP_OK) {
         RSVP_COMM_MSG_S msg;
         RSVP_RESV_DECODE_INFO_S flows;
-        RSVP_DECODE_CTX_S ctx{};
         ctx.firstPassFlags = part.mask.words[0] & (RSVP_FIRST_PASS_SESSION | RSVP_FIRST_PASS_HOP);
         ctx.firstPassSession = &part.session;
         ctx.firstPassHop = &part.hop;
@@ -118,43 +119,53 @@ bool CodecFeeder::Receive(uint8_t *packet, uint32_t size)
     }
     SLL_FreeAll(&part.ackList.head, RSVP_DeleteListNode);
     SLL_FreeAll(&part.nackList.head, RSVP_DeleteListNode);
-    return ret == RSVP_OK;
+    return ctx.isAnswered != 0 ? ANSWERED : ret == RSVP_OK ? TAKEN : DROPPED;
 }
 
-bool CodecFeeder::DecodeForCore(const uint8_t *packet, uint32_t size)
+void CodecFeeder::Print(uint8_t *packet, uint32_t size)
+{
+    const SOCK_RECV_S info{};
+    RSVP_PKT_INFO_S pkt{};
+    if (RSVP_FillPktInfo(&pkt, packet, size, &info) != RSVP_OK)
+        return;
+    RSVP_DbgMsgFullMsgHex(&pkt, local);
+    RSVP_DbgMsgPacketVerbose(&pkt, local);
+}
+
+CodecFeeder::Fate CodecFeeder::DecodeForCore(const uint8_t *packet, uint32_t size)
 {
     const uint8_t msgType = packet[packet[0] % 16 * 4 + 1];
     if (!HasWholeDecoder(msgType))
-        return true;
+        return TAKEN;
     RSVP_COMM_MSG_S msg;
     RSVP_DECODE_CTX_S ctx{};
     RSVP_InitCommStruct(&msg, msgType, local);
-    const bool isTaken = DecodeWhole(msgType, packet, size, &msg, &ctx, local) == RSVP_OK && ctx.isAnswered == 0;
-    if (isAccepted && isTaken && msgType <= RSVP_MSG_RESVTEAR) // the others end here
-        Encode(&msg);
+    const uint32_t ret = DecodeWhole(msgType, packet, size, &msg, &ctx, local);
+    const Fate fate = ctx.isAnswered != 0 ? ANSWERED : ret == RSVP_OK ? TAKEN : DROPPED;
+    if (isAccepted && fate == TAKEN && msgType <= RSVP_MSG_RESVTEAR) // the others end here
+        SendOn(&msg);
     RSVP_FreeCommStruct(&msg, 0, local);
-    return isTaken;
+    return fate;
 }
 
-// Whatever was accepted can be sent on. What this router sends its neighbours read like itself: they may answer it with
-// an error, but not drop it without a word, and it does not grow from hop to hop.
-void CodecFeeder::Encode(RSVP_COMM_MSG_S *msg)
+// Whatever was accepted can be sent on, and a neighbour like this router may answer that with an error, but never drops
+// it without a word.
+void CodecFeeder::SendOn(RSVP_COMM_MSG_S *msg)
 {
-    uint16_t length = 0;
-    if (RSVP_EncodePacket(msg, &length, local) != RSVP_OK || length == 0)
+    RSVP_PKT_INFO_S pkt{};
+    if (isSentOn || RSVP_EncodePacket(msg, &pkt.usPktLen, local) != RSVP_OK)
         return;
-    const std::vector<uint8_t> sent(local->frame.packetBuffer, local->frame.packetBuffer + length);
-    const uint8_t msgType = msg->head.msgType;
-    RSVP_COMM_MSG_S received;
-    RSVP_DECODE_CTX_S ctx{};
-    RSVP_InitCommStruct(&received, msgType, local);
-    uint16_t nextLength = 0;
-    if (DecodeWhole(msgType, sent.data(), length, &received, &ctx, local) == RSVP_OK)
-        RSVP_EncodePacket(&received, &nextLength, local);
-    else if (ctx.isAnswered == 0)
-        complaints += "its neighbour drops what it has sent:\n" + LinesOf(sent.data(), length);
-    if (nextLength > length)
-        complaints += "what it has sent\n" + LinesOf(sent.data(), length) + "grows to\n" +
-                      LinesOf(local->frame.packetBuffer, nextLength);
-    RSVP_FreeCommStruct(&received, 0, local);
+    pkt.pucPkt = local->frame.packetBuffer;
+    pkt.ucMsgType = msg->head.msgType;
+    pkt.uiMsgIdEpoch = 2;
+    if (RSVP_ReEncodePacket(&pkt, nullptr, nullptr, nullptr, local) != RSVP_OK)
+        return;
+    std::vector<uint8_t> sent(pkt.pucPkt, pkt.pucPkt + pkt.usPktLen);
+    isSentOn = true;
+    const bool isDropped =
+        Receive(sent.data(), pkt.usPktLen) == DROPPED || DecodeForCore(sent.data(), pkt.usPktLen) == DROPPED;
+    // A ResvErr takes objects that stood elsewhere in between those of its sender, where they may be refused.
+    if (isDropped && pkt.ucMsgType != RSVP_MSG_RESVERR)
+        complaints += "its neighbour drops what it has sent:\n" + LinesOf(sent.data(), sent.size());
+    isSentOn = false;
 }

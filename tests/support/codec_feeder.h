@@ -24,10 +24,12 @@ class CodecFeeder
     bool WasAccepted() const { return isAccepted; } // the last packet, by every decoder that its type has
 
   private:
+    enum Fate { TAKEN, ANSWERED, DROPPED }; // by an error, without a word
     void Configure(uint8_t switches);
-    bool Receive(uint8_t *packet, uint32_t size);
-    bool DecodeForCore(const uint8_t *packet, uint32_t size);
-    void Encode(RSVP_COMM_MSG_S *msg);
+    Fate Receive(uint8_t *packet, uint32_t size);
+    void Print(uint8_t *packet, uint32_t size);
+    Fate DecodeForCore(const uint8_t *packet, uint32_t size);
+    void SendOn(RSVP_COMM_MSG_S *msg);
 
     Loop loop;
     Router router{loop, "A"};
@@ -38,4 +40,5 @@ class CodecFeeder
     uint64_t bytesAtStart = 0;
     std::string complaints;
     bool isAccepted = false;
+    bool isSentOn = false; // the packet in hand has been sent on by this router itself
 };
