@@ -28,4 +28,4 @@ mkdir out/fuzz/reached
 build/fuzz/rsvp_fuzz -merge=1 -use_counters=0 -max_len=4096 out/fuzz/reached "${corpora[@]}" 2>out/fuzz/merge.log
 rm -rf tests/corpus/reached
 mv out/fuzz/reached tests/corpus/reached
-du -sh tests/corpus
+du -sh --apparent-size tests/corpus
