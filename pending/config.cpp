@@ -27,12 +27,6 @@ RSVP_PENDING uint32_t RSVP_RestorePAFFromDB(RSVP_LOCAL_DATA_S *)
     return RSVP_OK; // what construction has set holds
 }
 
-RSVP_PENDING uint32_t RSVP_GetIfMtuFromDB(uint32_t, uint32_t *mtu, RSVP_LOCAL_DATA_S *)
-{
-    *mtu = 1500; // none is stored
-    return RSVP_OK;
-}
-
 RSVP_PENDING uint32_t RSVP_CreateMtuIndependentChangeJob(RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP();

@@ -39,7 +39,6 @@ CodecFeeder::CodecFeeder() : rsvp(router.Add({.entry = {RSVP_Construct, RSVP_Rec
     scope.emplace(rsvp);
     local = rsvp.Local();
     local->LsrId = 0x0A000063;
-    local->codec.enterpriseCode = 32473;
     bytesAtStart = AllocatedBytes(rsvp.Cid());
 }
 

@@ -48,6 +48,15 @@ TEST_F(InterfaceConfig, OpensTheSocketsOfTheInterface)
     EXPECT_EQ(RSVP_EnableRsvpProtocol(kIfIndex, local), RSVP_EXISTS);
 }
 
+TEST_F(InterfaceConfig, TakesTheStoredMplsMtu)
+{
+    Register();
+    a.config.Db().Put(1059, BeWords({kIfIndex + 1, 1300}));
+    a.config.Db().Put(1059, BeWords({kIfIndex, 1400}));
+    EXPECT_EQ(RSVP_CfgTeLinkOnInterface(teRecord.data(), CMF_OP_CREATE, local), 0u);
+    EXPECT_EQ(ifEntry->MplsMtu, 1400u);
+}
+
 TEST_F(InterfaceConfig, OnlyChangesMarksOnTheStandby)
 {
     Register();
