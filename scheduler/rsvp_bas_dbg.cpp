@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "basic/model/rsvp_bas_data_key.h"
 #include "include/rsvp_free_all.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
@@ -37,11 +38,7 @@ void RSVP_DbgSetSession(const RSVP_SESSION_KEY_S *session, RSVP_LOCAL_DATA_S *lo
 
 void RSVP_DbgSetLsp(const RSVP_S2L_LEAF_KEY_S *leafKey, RSVP_LOCAL_DATA_S *local)
 {
-    RSVP_SESSION_KEY_S session = {};
-    session.cType = leafKey->cType;
-    session.destination = leafKey->destination;
-    session.tunnelId = leafKey->tunnelId;
-    session.tunnelExtId = leafKey->tunnelExtId;
+    const RSVP_SESSION_KEY_S session = RSVP_SessionOfLeafKey(*leafKey);
     RSVP_DbgSetSession(&session, local);
     RSVP_DbgSetLspId(leafKey->lspId, local);
     if (leafKey->cType == RSVP_SESSION_P2MP)

@@ -77,7 +77,7 @@ uint32_t RSVP_StartSoftStateRefreshTimer(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
-    if (local->RsvpWorkMode == RSVP_ROLE_SLAVE) {
+    if (RSVP_IsSlave(local)) {
         RSVP_TRACE(RSVP_DBG_TIMER, "RSVP_SREFR: slave not start refresh time.");
         return RSVP_OK;
     }
@@ -460,7 +460,7 @@ uint32_t RSVP_StartOrluAbilityRefreshTimer(uint32_t ability, const RSVP_PSB_S *p
 {
     if (RSVP_AnyNull({psb, local}) || !local->distributed.orlu)
         return RSVP_ERR;
-    if (local->RsvpWorkMode == RSVP_ROLE_SLAVE) {
+    if (RSVP_IsSlave(local)) {
         RSVP_TRACE(RSVP_DBG_TIMER, "Orlu Ability: slave not start refresh time.");
         return RSVP_OK;
     }

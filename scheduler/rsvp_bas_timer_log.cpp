@@ -34,7 +34,7 @@ uint32_t RSVP_StartLogStatisticTimer(RSVP_LOCAL_DATA_S *local)
 static void WriteChannelLogs(RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_LOCAL_PEERS_S &peers = local->peers;
-    bool isSlave = local->RsvpWorkMode == RSVP_ROLE_SLAVE;
+    bool isSlave = RSVP_IsSlave(local);
     RSVP_WriteMmgrInfoLog(local->backup.haiInst, peers.HaPartnerCid, isSlave ? "MASTER_RSVP" : "SLAVE_RSVP", local);
     RSVP_WriteMmgrInfoLog(peers.lsc.inst, peers.lsc.pid, "LSC", local);
     RSVP_WriteMmgrInfoLog(peers.ifm.inst, peers.ifm.pid, "IFM", local);
@@ -48,7 +48,7 @@ static void WriteChannelLogs(RSVP_LOCAL_DATA_S *local)
 
 bool RSVP_IsGlobalLogDue(const RSVP_LOCAL_DATA_S *local)
 {
-    return local->frame.logStatisticTick % 2 == 0 && local->RsvpWorkMode == RSVP_ROLE_MASTER;
+    return local->frame.logStatisticTick % 2 == 0 && RSVP_IsMaster(local);
 }
 
 uint32_t RSVP_ProcLogStatisticTimer(void *, RSVP_LOCAL_DATA_S *local)
@@ -124,9 +124,9 @@ uint32_t RSVP_ProcVerifyDelayTimer(void *, RSVP_LOCAL_DATA_S *local)
     local->frame.verifyDelayTimer = 0;
     if (local->peers.verifySwitch == 0)
         return RSVP_OK;
-    if (local->RsvpWorkMode == RSVP_ROLE_SLAVE) {
+    if (RSVP_IsSlave(local)) {
         RSVP_TRACE(RSVP_DBG_EVENT, "Slave no need to trigger continued verification.");
-    } else if (local->RsvpWorkMode == RSVP_ROLE_MASTER && local->peers.temVerifySwitch == 1) {
+    } else if (RSVP_IsMaster(local) && local->peers.temVerifySwitch == 1) {
         RSVP_TRACE(RSVP_DBG_EVENT, "rsvp send continued verification to tem.");
         RSVP_HA_RunTemPassiveSmoothFsm(RSVP_PASSMOOTH_EV_VERIFY, local);
     }

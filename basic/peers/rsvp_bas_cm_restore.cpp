@@ -119,16 +119,12 @@ uint32_t RSVP_HA_RestoreRecordForDefault(uint32_t, uint32_t classId, const uint8
 
 // Selections
 
-struct FieldIs {
-    uint8_t field; // word of the record
-    uint32_t value;
-};
-
-static uint32_t BeginSelect(uint32_t db, uint32_t classId, std::initializer_list<FieldIs> conditions, uint32_t *select)
+uint32_t RSVP_BeginSelect(uint32_t db, uint32_t classId, std::initializer_list<RSVP_DB_WORD_S> conditions,
+                          uint32_t *select)
 {
     static constexpr CMF_DB_FIELDS_S kAllFields = {.all = 0xFF};
     CMF_DB_COND_S cond = {};
-    for (FieldIs condition : conditions) {
+    for (RSVP_DB_WORD_S condition : conditions) {
         auto &item = cond.item[cond.count++];
         item.field = condition.field;
         StoreBe32(item.value, condition.value);
@@ -194,7 +190,7 @@ static uint32_t ReadPids(const PidTable &table, uint32_t compType, uint32_t db, 
     return RSVP_OK;
 }
 
-static uint32_t RestorePids(const PidTable &table, uint32_t compType, std::initializer_list<FieldIs> conditions,
+static uint32_t RestorePids(const PidTable &table, uint32_t compType, std::initializer_list<RSVP_DB_WORD_S> conditions,
                             RSVP_LOCAL_DATA_S *local)
 {
     uint32_t db = 0;
@@ -202,7 +198,7 @@ static uint32_t RestorePids(const PidTable &table, uint32_t compType, std::initi
     if (ret != ZIB_OK)
         return ret;
     uint32_t select = kNoSelect;
-    ret = BeginSelect(db, table.classId, conditions, &select);
+    ret = RSVP_BeginSelect(db, table.classId, conditions, &select);
     if (ret != ZIB_OK) {
         RSVP_TRACE(RSVP_DBG_ERROR,
                    "Failed to initiate the handle to fetch records in table. (DbId = 0x%x, ViewId = 0x%x)", db,
@@ -285,7 +281,7 @@ uint32_t RSVP_HA_CMFGetRsvpPidByIf(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
         return RSVP_NO_PID;
     }
     uint32_t select = kNoSelect;
-    ret = BeginSelect(db, RSVP_CFG_PID_BY_IF, {{0, RSVP_COMP_RSVP}, {5, ifIndex}}, &select);
+    ret = RSVP_BeginSelect(db, RSVP_CFG_PID_BY_IF, {{0, RSVP_COMP_RSVP}, {5, ifIndex}}, &select);
     if (ret != ZIB_OK) {
         RSVP_TRACE(RSVP_DBG_ERROR, "CMF_DBBeginSelect Failed! RetCode = %u.", ret);
         return RSVP_NO_PID;
@@ -436,7 +432,7 @@ uint32_t RSVP_BkgdRestoreView(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
     const RSVP_RESTORE_VIEW_S &view = local->peers.restoreViews[job->step];
     uint32_t db = 0;
     ZIB_GetEnvValue(ZIB_ENV_DATABASE, &db);
-    if (job->dbSelect == kNoSelect && BeginSelect(db, view.classId, {}, &job->dbSelect) != ZIB_OK) {
+    if (job->dbSelect == kNoSelect && RSVP_BeginSelect(db, view.classId, {}, &job->dbSelect) != ZIB_OK) {
         RSVP_TRACE(RSVP_DBG_EVENT,
                    "Failed to initiate the handle to fetch records in table. (DbId = 0x%x, ViewId = 0x%x)\r\n", db,
                    view.classId);

@@ -2,6 +2,8 @@
 // come first and at once, so that their channels exist before anything needs them; a background job reads the rest and
 // answers the start order when it has finished.
 #pragma once
+#include <initializer_list>
+
 #include "include/rsvp_fwd.h"
 
 struct CMF_DB_FETCH_S;
@@ -35,6 +37,13 @@ uint32_t RSVP_HA_CMFGetRsvpPidByIf(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_RestoreRecord(uint32_t db, uint32_t classId, const uint8_t *record, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_RestoreRecordForDefault(uint32_t db, uint32_t classId, const uint8_t *record,
                                          RSVP_LOCAL_DATA_S *local);
+// Selects the stored records of a class whose words have these values.
+struct RSVP_DB_WORD_S {
+    uint8_t field; // word of the record, counted from 0
+    uint32_t value;
+};
+uint32_t RSVP_BeginSelect(uint32_t db, uint32_t classId, std::initializer_list<RSVP_DB_WORD_S> conditions,
+                          uint32_t *select);
 // Room for 'recordNum' records; the caller frees fetch->data.
 uint32_t RSVP_InitCfgRecoveryBuf(CMF_DB_FETCH_S *fetch, uint16_t recordLen, uint16_t recordNum,
                                  RSVP_LOCAL_DATA_S *local);

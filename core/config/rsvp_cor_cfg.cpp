@@ -1,5 +1,6 @@
 #include "core/config/rsvp_cor_cfg.h"
 
+#include "basic/peers/rsvp_bas_cm_restore.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"
@@ -11,18 +12,15 @@ static constexpr RSVP_SOURCE_S kSource{1051, "rsvp_cor_cfg"};
 
 uint32_t RSVP_GetIfMtuFromDB(uint32_t ifIndex, uint32_t *mtu, RSVP_LOCAL_DATA_S *local)
 {
-    static constexpr uint32_t kMplsIfTable = 1059; // interface index, MPLS MTU
-    static constexpr CMF_DB_FIELDS_S kAllFields = {.all = 0xFF};
+    static constexpr uint32_t kMplsIfClass = 1059; // interface index, MPLS MTU
     if (RSVP_AnyNull({mtu, local}))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_EVENT, "Get Mpls Interface record by IfIndex  %u", ifIndex);
 
     uint32_t db = 0;
     ZIB_GetEnvValue(ZIB_ENV_DATABASE, &db);
-    CMF_DB_COND_S cond = {.count = 1};
-    StoreBe32(cond.item[0].value, ifIndex);
     uint32_t select = 0;
-    if (uint32_t ret = CMF_DBBeginSelect(db, kMplsIfTable, &cond, &kAllFields, &select)) {
+    if (uint32_t ret = RSVP_BeginSelect(db, kMplsIfClass, {{0, ifIndex}}, &select)) {
         RSVP_TRACE(RSVP_DBG_ERROR, "CMF_DBBeginSelect Failed! RetCode = %u.", ret);
         return ret;
     }

@@ -78,6 +78,8 @@ static void DeleteOrdinaryJob(const RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *
 
 uint32_t RSVP_StartIfDisableJob(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
 {
+    if (RSVP_AnyNull({ifEntry, local}))
+        return RSVP_ERR;
     if ((ifEntry->IfFlag & RSVP_IF_TASK_DISABLE) != 0)
         return RSVP_OK;
     DeleteOrdinaryJob(ifEntry, local);
