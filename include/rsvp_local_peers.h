@@ -69,7 +69,7 @@ struct RSVP_LOCAL_PEERS_S {
     TimerId verifyTimer;     // slot 31
     uint8_t verifySwitch;    // 1 on
     uint16_t verifyCfgVer;   // CfgSmoothVer when it was last configured
-    uint8_t ifmVerifySwitch;
+    uint8_t ifmVerifySwitch; // takes effect only while verifySwitch is on, see RSVP_IFM_UpdateVerifyCfg()
     uint8_t temVerifySwitch;
     uint8_t rsvpVerifySwitch;
 

@@ -95,8 +95,10 @@ struct RSVP_PSB_S {
     uint32_t downNmPid;     // and the outgoing interface
     uint32_t outTeLinkId;   // RSVP_NONE when none
     uint32_t ResvInIfIndex; // on which the last Resv came
-    RSVP_HOP_S pathHop;     // RSVP_HOP of the last Path
-    RSVP_HOP_S resvHop;     // and of the last Resv
+    uint32_t inSlot;        // slots that count the PSB, whatever becomes of its interfaces; RSVP_NONE for none
+    uint32_t outSlot;
+    RSVP_HOP_S pathHop; // RSVP_HOP of the last Path
+    RSVP_HOP_S resvHop; // and of the last Resv
 
     // Role and state
     uint32_t LsrRole;

@@ -48,6 +48,8 @@ void RSVP_InitPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     psb->InIfIndex = RSVP_NONE;
     psb->OutIfIndex = RSVP_NONE;
     psb->outTeLinkId = RSVP_NONE;
+    psb->inSlot = RSVP_NONE;
+    psb->outSlot = RSVP_NONE;
     psb->LabelToUpStream = RSVP_NONE;
     psb->LabelFromDownStream = RSVP_NONE;
     psb->suggestedLabel = RSVP_NONE;
