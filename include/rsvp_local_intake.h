@@ -70,7 +70,12 @@ struct RSVP_LOCAL_INTAKE_S {
     TimerId globalRefreshTimer; // slot 35
     uint32_t refreshTimerFail;  // creations that the timer service refused
     uint32_t cacheTimerFail;
-    uint32_t msgLossSimulation; // 1: received messages are dropped, for tests in the field
+    uint32_t timeoutsDuringGr;     // receive caches that expired while their neighbour restarted, and were kept
+    uint32_t timeoutsDuringVerify; // and while it was being verified
+    uint32_t timeoutsSent;         // path time-outs reported to another instance
+    uint32_t forcedDeletes;        // expired caches that the core left behind
+    uint32_t removeRequestsSent;   // to the neighbour side of another instance
+    uint32_t msgLossSimulation;    // 1: received messages are dropped, for tests in the field
 
     uint32_t leaves[RSVP_MAX_TRANS_LEAVES]; // of the trans message in hand; its count is in the message
     RSVP_LIST_S<RSVP_LAST_RECORD_CACHE_SESSION_NODE_S> lastRecordList; // most recently used first

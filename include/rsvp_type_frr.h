@@ -119,14 +119,13 @@ struct RSVP_FRR_INFO_S {
     uint32_t plrOutIfIndex; // all ones when none
     uint32_t plrOutIfAddr;
     uint32_t plrNextHopAddr;
-    uint32_t recordedNbrAddr; // under which the downstream node is kept while the block has RSVP_FRR_DOWN_RECORDED
 
     RSVP_SENDER_TEMPLATE_KEY_S mpSender;
     uint32_t mpInIfIndex; // all ones when none
     uint32_t mpLocalAddr;
     uint32_t mpPrevHopAddr;
 
-    uint32_t mergePoint;      // router identifier, or its address when that was supplied directly
+    uint32_t mergePoint;      // LSR-ID, or the address supplied; the next hop under RSVP_FRR_DOWN_RECORDED
     uint32_t mergePointLabel; // that it expects for the LSP; 0 when unbound
     uint32_t p2mpMergePoint;  // given to the P2MP out-branch
     RSVP_ERO_INFO_S *route;   // owned; through the bypass to the merge point, or null

@@ -155,12 +155,11 @@ struct RSVP_PSB_S {
     RSVP_OBJECT_SET_S resvObjects;
     uint32_t resvRefreshMs;
     uint32_t resvMtu;
-    uint32_t confirmReceiver;                         // of RESV_CONFIRM
-    uint32_t resvSendKey;                             // first word of the key of its resv-send cache
-    uint32_t resvSubGroupId;                          // from the instance's pool; 0 when none
-    uint32_t resvCount;                               // counter of the receive cache that passed the last Resv on
-    RSVP_RRO_INFO_S *resvRro;                         // owned
-    RSVP_LSP_ATTR_INFO_S *resvLspAttr;                // owned; null but for attributes with the entropy-label flag
+    uint32_t confirmReceiver;          // of RESV_CONFIRM
+    uint32_t resvSubGroupId;           // from the instance's pool, 0 when none; key of its resv send cache
+    uint32_t resvCount;                // counter of the receive cache that passed the last Resv on
+    RSVP_RRO_INFO_S *resvRro;          // owned
+    RSVP_LSP_ATTR_INFO_S *resvLspAttr; // owned; null but for attributes with the entropy-label flag
     RSVP_SLIST_S<RSVP_UNKNOWN_OBJ_S> resvUnknownList; // owned
 
     // P2MP

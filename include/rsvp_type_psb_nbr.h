@@ -38,9 +38,8 @@ struct RSVP_DETOUR_PAIR_S {
 // What came with the Path of a detour.
 struct RSVP_UPSTREAM_DETOUR_INFO_S {
     uint32_t SenderAddr;
-    uint32_t nmPid;       // instance whose neighbour side serves the incoming interface
-    uint32_t resvSendKey; // word of the key of its resv-send cache; 0 while none
-    uint8_t sendTtl;      // of the received common header
+    uint32_t nmPid;  // instance whose neighbour side serves the incoming interface
+    uint8_t sendTtl; // of the received common header
     uint8_t ipTtl;
     uint8_t trackSource;      // 1 when upstream can trace packets
     uint32_t LabelToUpStream; // all ones while none

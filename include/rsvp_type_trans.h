@@ -14,8 +14,9 @@ enum : uint16_t { // trans types; 1 to 7 are the RSVP message types
     RSVP_TRANS_RESVCONF = 7,
     RSVP_TRANS_RECOVERY_PATH = 16,
     RSVP_TRANS_MARKED_PATH = 17, // a Path that marks its send cache
-    RSVP_TRANS_PATH_CACHE = 19,  // changes the path send cache
-    RSVP_TRANS_RESV_CACHE = 20,  // changes the resv send cache
+    RSVP_TRANS_NOTIFY = 18,
+    RSVP_TRANS_PATH_CACHE = 19, // changes the path send cache
+    RSVP_TRANS_RESV_CACHE = 20, // changes the resv send cache
     // The following exist only as arguments of the template builder; the record carries the plain type.
     RSVP_TRANS_DETOUR_RESV = 21,
     RSVP_TRANS_DETOUR_RESVTEAR = 22,
@@ -25,7 +26,14 @@ enum : uint16_t { // trans types; 1 to 7 are the RSVP message types
     RSVP_TRANS_DETOUR_RESVERR = 26,
     RSVP_TRANS_TYPES = 27,
 };
-inline constexpr uint32_t RSVP_TRANS_HAS_FRR_TUNNEL = 0x80;
+inline constexpr uint32_t RSVP_TRANS_HAS_FRR_TUNNEL = 0x80; // flags: the message goes over a bypass
+inline constexpr uint8_t RSVP_TRANS_DETACH = 0x01;          // detach: keep the path send cache, but do not refresh it
+inline constexpr uint32_t RSVP_TRANS_UNCHANGED = 250;       // result: the Resv equals the stored one and was not sent
+
+enum : uint32_t { // the soft state that a time-out or the core's answer is about
+    RSVP_STATE_PATH = 1,
+    RSVP_STATE_RESV = 2,
+};
 
 // "To neighbour" is what the core builds, "to core" what the neighbour side builds.
 struct RSVP_DI_TRANS_MSG_S {
@@ -45,11 +53,11 @@ struct RSVP_DI_TRANS_MSG_S {
     uint32_t unused;
     uint8_t *packet;       // not owned: in the encoding buffer, the receive cache or the received message
     uint32_t leafCount;    // to neighbour: entries of the instance's leaf list, for a Path and its cache changes
-    uint32_t frrTunnelId;  // to neighbour: valid with RSVP_TRANS_HAS_FRR_TUNNEL
+    uint32_t frrTunnelId;  // to neighbour: the bypass's 'bypassFtid'; valid with RSVP_TRANS_HAS_FRR_TUNNEL
     uint32_t flags;        // to neighbour
     uint32_t cacheCounter; // to core: comes back in the answer, so that it finds its cache
     uint8_t isSamePath;    // to core: 1 for an unchanged Path that is passed once more
-    uint8_t carried;       // 0; handed on between instances as it is
+    uint8_t detach;        // to neighbour: RSVP_TRANS_DETACH
     uint16_t reserved2;
 };
 
@@ -86,6 +94,6 @@ void RSVP_WireTransHead(auto &io, auto &trans)
     WIRE_U32(trans.flags);
     WIRE_U32(trans.cacheCounter);
     WIRE_U8(trans.isSamePath);
-    WIRE_U8(trans.carried);
+    WIRE_U8(trans.detach);
     WIRE_U16(trans.reserved2);
 }

@@ -71,3 +71,8 @@ RSVP_PENDING uint32_t RSVP_HA_SendSocketPathMsgToSlave(uint32_t, const RSVP_SOCK
 {
     return RSVP_OK;
 }
+
+RSVP_PENDING uint32_t RSVP_HA_SendPathWlToSlave(const RSVP_SESSION_KEY_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}

@@ -85,3 +85,25 @@ RSVP_PENDING uint32_t RSVP_DecNbrInfoTrkSrcObj(const uint8_t *, RSVP_OBJ_HEAD_S,
 {
     return 0; // ignored, as by a router without track source
 }
+
+RSVP_PENDING uint32_t RSVP_ProcPathPreTimeOutForCapPkt(RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_ProcResvPreTimeOutForCapPkt(RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_ProcPathTimeOutForCapPkt(RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_ProcResvTimeOutForCapPkt(RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
+RSVP_PENDING void RSVP_ProcTrkSrcPeerAging(RSVP_LOCAL_DATA_S *) {}

@@ -128,3 +128,29 @@ RSVP_PENDING uint32_t RSVP_StartHelloTimer(const uint32_t *, const uint32_t *, T
 }
 
 RSVP_PENDING void RSVP_StopHelloTimer(TimerId *, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING uint32_t RSVP_ImplicitHelloRefresh(const RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_GetOrCreateNodeIdNbr(const uint32_t *, RSVP_NODEID_NBR_S **out, RSVP_LOCAL_DATA_S *)
+{
+    *out = nullptr;
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_QueryNodeIdInNbrTree(const uint32_t *, RSVP_LOCAL_DATA_S *)
+{
+    return 0;
+}
+
+RSVP_PENDING uint32_t RSVP_ProcLspForIfGshut(RSVP_PSB_S *, RSVP_JOB_CB_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+RSVP_PENDING uint32_t RSVP_UpdateLspGrVer(RSVP_PSB_S *, RSVP_PSB_NBR_NODE_S *, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // no neighbour restarts
+}

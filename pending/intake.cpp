@@ -1,4 +1,5 @@
 // Neutral answers in place of the neighbour side.
+#include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/intake/rsvp_cor_cache.h"
 #include "core/intake/rsvp_cor_cache_patherr.h"
 #include "core/intake/rsvp_cor_cache_pathmsg.h"

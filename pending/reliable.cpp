@@ -118,3 +118,15 @@ RSVP_PENDING uint32_t RSVP_CfgGlobalSrefresh(uint32_t isEnabled, RSVP_LOCAL_DATA
 {
     return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
 }
+
+RSVP_PENDING uint32_t RSVP_ProcMsgIdReceived(const RSVP_PKT_INFO_S *, RSVP_CACHE_S *, const RSVP_MESSAGE_ID_S *,
+                                             RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // no identifier is kept, so none is out of order
+}
+
+RSVP_PENDING uint32_t RSVP_CreateAckMsg(const RSVP_MESSAGE_ID_S *, RSVP_SLIST_S<RSVP_MSGID_ACK_NODE_S> *,
+                                        const RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}

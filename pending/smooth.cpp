@@ -75,3 +75,15 @@ RSVP_PENDING uint32_t RSVP_HA_RunTemPassiveSmoothFsm(uint32_t, RSVP_LOCAL_DATA_S
 {
     return RSVP_OK;
 }
+
+RSVP_PENDING void RSVP_RefreshUpNbrDiCheanUpTimer(const RSVP_PSB_S *, const RSVP_COMM_MSG_S *, RSVP_LOCAL_DATA_S *) {}
+
+RSVP_PENDING uint32_t RSVP_HA_UpdateCacheDiActiveSmoothVer(RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
+RSVP_PENDING uint32_t RSVP_HA_UpdateCacheDiPassiveSmoothVer(RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}

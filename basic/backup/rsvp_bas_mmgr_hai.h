@@ -15,3 +15,5 @@ struct RSVP_HA_BATCH_TASK_S {
     uint32_t nbrAddr;
 };
 uint32_t RSVP_HA_SendBatchTaskEndMsgTommgr(const RSVP_HA_BATCH_TASK_S *task, RSVP_LOCAL_DATA_S *local);
+
+uint32_t RSVP_HA_SendPathWlToSlave(const RSVP_SESSION_KEY_S *sessionKey, RSVP_LOCAL_DATA_S *local);

@@ -26,3 +26,9 @@ uint32_t RSVP_ProcSocketDetectResult(const uint8_t *body, uint32_t length, RSVP_
                                      uint32_t msgLength, RSVP_LOCAL_DATA_S *local);
 
 RSVP_CAP_PKT_ENTRY_S *RSVP_FindCapPktEntry(const RSVP_CAP_PKT_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+
+// A receive cache is about to time out, and has timed out.
+uint32_t RSVP_ProcPathPreTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcResvPreTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcPathTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcResvTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);

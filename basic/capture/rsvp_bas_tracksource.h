@@ -14,3 +14,6 @@ uint32_t RSVP_EncNbrInfoTrkSrcObjProc(const RSVP_COMM_MSG_S *msg, uint8_t *place
 // The neighbour-information object of a received Path or Hello. A bad one never refuses the message.
 uint32_t RSVP_DecNbrInfoTrkSrcObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_COMM_MSG_S *msg,
                                   RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
+
+// At every pulse: forgets the peers that have not been heard for long.
+void RSVP_ProcTrkSrcPeerAging(RSVP_LOCAL_DATA_S *local);

@@ -10,7 +10,7 @@
 #include "basic/model/rsvp_bas_data_link.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_tool.h"
-#include "core/intake/rsvp_cor_cache.h"
+#include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_act_tc.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"

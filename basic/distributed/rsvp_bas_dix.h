@@ -19,3 +19,9 @@ void RSVP_TryAddFixDixPeer(uint32_t lsrId, RSVP_LOCAL_DATA_S *local);
 void RSVP_TryDelFixDixPeer(uint32_t lsrId, RSVP_LOCAL_DATA_S *local);
 void RSVP_RefreshOrluAbilityWhenSlave2Master(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcLsrIDChanged(uint32_t oldLsrId, uint32_t newLsrId, RSVP_LOCAL_DATA_S *local);
+
+// Diagnosis was switched on (1) or off (0).
+void RSVP_ProcOrluAbilityChange(uint32_t ability, RSVP_LOCAL_DATA_S *local);
+// Sends an encoded root cause to the ingress; 'data' stays the caller's.
+uint32_t RSVP_SendDiagInfoToPeer(const RSVP_DIX_PEER_KEY_S *peer, const RSVP_S2L_LEAF_KEY_S *key, const uint8_t *data,
+                                 uint32_t length, RSVP_LOCAL_DATA_S *local);

@@ -16,7 +16,7 @@
 #include "basic/tunnel/rsvp_bas_temib.h"
 #include "core/bypass/rsvp_cor_frr_p2mp.h"
 #include "core/detour/rsvp_cor_detour.h"
-#include "core/intake/rsvp_cor_cache.h"
+#include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_act_tc.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/resv/rsvp_cor_resv.h"

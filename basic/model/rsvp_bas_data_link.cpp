@@ -184,7 +184,7 @@ static MainHop MainDownstreamHop(const RSVP_PSB_S *psb)
     if (!frr || IsOneToOneProtected(psb) || (psb->leafKey.flags & RSVP_SESSION_GMPLS) != 0)
         return own;
     if (psb->FastRerouteInUseFlag & RSVP_FRR_DOWN_RECORDED)
-        return {{frr->plrOutIfAddr, frr->recordedNbrAddr}, frr->plrOutIfIndex};
+        return {{frr->plrOutIfAddr, frr->mergePoint}, frr->plrOutIfIndex};
     if ((psb->FastRerouteInUseFlag & RSVP_FRR_PLR_IN_USE) != 0 && RSVP_IsFacilityProtected(psb))
         return {{frr->plrOutIfAddr, frr->plrNextHopAddr}, frr->plrOutIfIndex};
     return own;

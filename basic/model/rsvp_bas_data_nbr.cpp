@@ -172,7 +172,7 @@ RSVP_NBR_S *RSVP_GetNextHopNbrByPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *lo
         return nullptr;
     const RSVP_FRR_INFO_S *frr = psb->frrInfo;
     if (frr && (psb->FastRerouteInUseFlag & RSVP_FRR_DOWN_RECORDED) != 0)
-        return FindHop({frr->plrOutIfAddr, frr->recordedNbrAddr}, local);
+        return FindHop({frr->plrOutIfAddr, frr->mergePoint}, local);
     if (frr && (psb->FastRerouteInUseFlag & RSVP_FRR_PLR_IN_USE) != 0 && RSVP_IsFacilityProtected(psb))
         return FindHop({frr->plrOutIfAddr, frr->plrNextHopAddr}, local);
     return FindHop({psb->OutIfAddr, psb->NextHopAddr}, local);

@@ -36,3 +36,10 @@ uint32_t RSVP_NmProcHelloMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local); //
 // Settings: for all interfaces, the interval in seconds, and for one
 uint32_t RSVP_CfgGlobalHello(uint32_t isEnabled, uint32_t lostCount, uint32_t interval, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcCfgIfHello(uint32_t ifIndex, uint32_t isEnabled, RSVP_LOCAL_DATA_S *local);
+
+// A refreshed Path or Resv is a sign of life of the neighbour of its cache.
+uint32_t RSVP_ImplicitHelloRefresh(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+// RSVP_EXISTS, with the neighbour, when it was there already.
+uint32_t RSVP_GetOrCreateNodeIdNbr(const uint32_t *nodeId, RSVP_NODEID_NBR_S **out, RSVP_LOCAL_DATA_S *local);
+// The LSR-ID that another neighbour of this address is known to have, or 0.
+uint32_t RSVP_QueryNodeIdInNbrTree(const uint32_t *nbrAddr, RSVP_LOCAL_DATA_S *local);

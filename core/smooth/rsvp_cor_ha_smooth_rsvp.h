@@ -26,3 +26,10 @@ void RSVP_HA_DelLspOfOneInstance(uint32_t pid, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CancelDelLspOfOneInstanceJob(uint32_t pid, RSVP_LOCAL_DATA_S *local);
 // Shortens the timer that cleans up after another instance to what the refresh period asks for.
 void RSVP_RefreshDiCheanUpTimer(uint32_t refreshMs, TimerId timer, RSVP_LOCAL_DATA_S *local);
+
+// The same for the previous hop of the PSB or, when 'psb' is null, for the sender of 'msg'.
+void RSVP_RefreshUpNbrDiCheanUpTimer(const RSVP_PSB_S *psb, const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
+
+// Stamp a receive cache, and a send cache, with the smoothing version of its core instance.
+uint32_t RSVP_HA_UpdateCacheDiActiveSmoothVer(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_HA_UpdateCacheDiPassiveSmoothVer(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);

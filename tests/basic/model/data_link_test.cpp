@@ -116,7 +116,7 @@ TEST_F(DataLink, FindsTheMainNodes)
         psb->frrInfo->mpLocalAddr = psb->frrInfo->plrOutIfAddr = kOwnAddr;
         psb->frrInfo->mpPrevHopAddr = kMpHop;
         psb->frrInfo->plrNextHopAddr = kPlrHop;
-        psb->frrInfo->recordedNbrAddr = kRecorded;
+        psb->frrInfo->mergePoint = kRecorded;
         psb->FastRerouteInUseFlag = row.inUse;
         if (row.method != 0)
             RSVP_SetObject(psb->lsp->pathObjects, RSVP_HAS_FAST_REROUTE);

@@ -216,7 +216,7 @@ TEST_F(NbrTest, HopOfABlockFollowsItsFastReroute)
         RSVP_FRR_INFO_S frr{};
         frr.plrOutIfAddr = frr.mpLocalAddr = 1;
         frr.plrNextHopAddr = BYPASS;
-        frr.recordedNbrAddr = RECORDED;
+        frr.mergePoint = RECORDED;
         frr.mpPrevHopAddr = MERGE;
         RSVP_PSB_S psb{};
         psb.lsp = &lsp;
