@@ -18,6 +18,18 @@ struct RSVP_LOCAL_LABEL_S {
     TimerId flowCtrlLogTimer;    // slot 91; runs while one flow control may still be short
     TimerId flowCtrlSampleTimer; // slot 92; the sampling period
 
+    // Messages that were of no use; peers.lsc.msgCnt has the totals
+    uint32_t unknownPreemptTlv;
+    uint32_t unknownNotifyTlv;
+    uint32_t unknownRegisterTlv;
+    uint32_t answerWithoutSession; // answers to a reservation or connection
+    uint32_t answerWithoutAction;
+    uint32_t answerNotVerified;
+
+    // Batch updates
+    uint32_t batchCounts[4];   // the first: PSBs described; all cleared when the batch's begin is acknowledged
+    uint32_t absorbedReleases; // releases that a batch made needless
+
     // Requests that could not be queued
     uint32_t releaseFail;
     uint32_t deleteLeafFail;

@@ -10,6 +10,19 @@ enum : uint32_t { // operations
     RSVP_TECI_QUERY_HOP = 2,
     RSVP_TECI_DELETE_QUERY_ROUTE = 13,
 };
+enum : uint32_t { // services
+    RSVP_CSPF_SERVICE_WITHDRAW = 0,
+    RSVP_CSPF_SERVICE_BYPASS_CHECK = 1,
+    RSVP_CSPF_SERVICE_NODE_ID = 2,
+    RSVP_CSPF_SERVICE_ROUTE = 3,
+    RSVP_CSPF_SERVICE_TEDB_VERSION = 4,
+    RSVP_CSPF_SERVICE_NP_IN_USE = 5, // is the node protection in use?
+    RSVP_CSPF_SERVICE_FRR_UPGRADE = 6,
+    RSVP_CSPF_SERVICE_DETOUR_PATH = 7,
+    RSVP_CSPF_SERVICE_DETOUR_MP = 8,
+    RSVP_CSPF_SERVICE_DETOUR_FINAL_PATH = 9,
+    RSVP_CSPF_SERVICE_RRO_REORDER = 10,
+};
 // One queued request; it never goes on the wire.
 struct RSVP_TECI_USERDATA_S {
     uint32_t service;    // 0: a query is withdrawn
