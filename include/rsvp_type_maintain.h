@@ -34,10 +34,10 @@ struct RSVP_ALARM_NODE_S {
     uint32_t Severity;  // 2
     uint32_t clearType; // 255 raised, 1 for conflicts; then as the clearing caller gives it
     Systime raiseTime;  // of the clear, once it is cleared
-    uint32_t isSent;
+    bool isSent;
     uint32_t state;               // 1 raised, 2 cleared
     uint32_t localAddr;           // towards the neighbour, else 0
-    uint8_t isCounted;            // the raise stands in the history
+    bool isCounted;               // the raise stands in the history
     uint32_t uiSeriIPAddrList[8]; // conflicts only
 };
 struct RSVP_HISTORY_ALARM_NODE_S {
@@ -66,11 +66,17 @@ struct RSVP_EVENT_LOG_KEY_S {
     uint32_t tunnelId;
     uint32_t loopAddr;
 };
+struct RSVP_EVENT_LOG_LSP_ERR_S {
+    uint32_t ifIndex;
+    RSVP_S2L_LEAF_KEY_S leafKey;
+    char loopPath[132]; // loops: the addresses around the looping one, each followed by a blank
+};
 struct RSVP_EVENT_LOG_NODE_S {
     AVL3_NODE treeNode;
     RSVP_EVENT_LOG_KEY_S key;
-    uint32_t count; // the first three kinds
-    void *detail;   // owned; block of the kind
+    uint32_t count;
+    uint32_t latest;                   // of the last event: message type of a packet, result of a pool
+    RSVP_EVENT_LOG_LSP_ERR_S lspError; // LSP errors and loops: the last one
 };
 
 struct RSVP_LSP_DOWN_LOG_S {

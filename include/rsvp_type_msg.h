@@ -183,7 +183,8 @@ struct RSVP_PATHTEAR_PART_S {
     RSVP_SENDER_TEMPLATE_KEY_S senderTemplate;
     RSVP_SENDER_TSPEC_S senderTspec;
     RSVP_LIST_S<RSVP_S2L_DESC_NODE_S> s2lList;
-    uint8_t diagnoseFlag; // sent when both low bits are set
+    RSVP_DOWN_REASON_S downReason; // for the message records; never sent
+    uint8_t diagnoseFlag;          // sent when both low bits are set
 };
 struct RSVP_RESVTEAR_PART_S {
     RSVP_SESSION_KEY_S session;

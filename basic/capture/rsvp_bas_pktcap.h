@@ -10,8 +10,14 @@ int32_t RSVP_Compare_CapPktSockKey(const RSVP_CAP_SOCK_KEY_S *a, const RSVP_CAP_
 uint32_t RSVP_IsDiagnosingThisLsp(const RSVP_PSB_S *psb, const RSVP_S2L_LEAF_KEY_S *key, RSVP_LOCAL_DATA_S *local);
 // A time-out comes near, or will not come after all.
 uint32_t RSVP_ProcCreatePreTimeOutForCapPkt(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcPathPreTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcResvPreTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcStopCreateTimerForCapPkt(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcCacheRefreshForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+// The time-out has come.
+uint32_t RSVP_ProcCreateTimeOutForCapPkt(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcPathTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcResvTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 
 // Capture at the sockets. The pipe of the key is not compared.
 RSVP_CAP_SOCK_ENTRY_S *RSVP_FindCapSockEntry(const RSVP_CAP_SOCK_KEY_S *key, RSVP_LOCAL_DATA_S *local);

@@ -1,6 +1,9 @@
 // Track source: peers that can trace labelled packets upstream.
 #pragma once
+#include "include/rsvp_fwd.h"
 #include "include/rsvp_object.h"
+
+struct RSVP_CHANNEL_MSG_S;
 
 void RSVP_DestroyPktTrkSrcPeerTree(RSVP_LOCAL_DATA_S *local);
 
@@ -17,3 +20,20 @@ uint32_t RSVP_DecNbrInfoTrkSrcObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSV
 
 // At every pulse: forgets the peers that have not been heard for long.
 void RSVP_ProcTrkSrcPeerAging(RSVP_LOCAL_DATA_S *local);
+
+// Takes the ability of the upstream neighbour from its Path, and tells this router's own in the Path that goes on.
+void RSVP_FillTrackSourceAbilityInPsb(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, bool isNewPsb,
+                                      RSVP_LOCAL_DATA_S *local);
+void RSVP_FillTrackSourceAbilityInDetour(const RSVP_COMM_MSG_S *msg, RSVP_PSB_NBR_NODE_S *upNode,
+                                         RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_FormPktTrkSrcAbilityInPathMsg(const RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
+inline constexpr uint32_t RSVP_TRKSRC_ERR_TAKEN = 10; // the PathErr refused that object and needs no further handling
+uint32_t RSVP_ProcPrivateObjPathErrMsg(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+
+// With the label controller: its notice of dropped packets, and its acknowledgement of ours. 'msg' begins with the
+// header.
+uint32_t RSVP_ProcLscMsgNotifyTrackSource(const uint8_t *msg, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_DecLsciMsgNotifyTrackSourceAck(const uint8_t *msg, RSVP_LOCAL_DATA_S *local);
+// Writers for the rows of its channel: the whole message, and its TLV alone.
+uint32_t RSVP_EncTrackSourceToLscMsg(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_EncTrackSourceToLscTlv(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_DATA_S *local);

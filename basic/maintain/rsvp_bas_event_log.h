@@ -1,17 +1,11 @@
-// Events that would flood the log: counted, and reported once in a period.
+// Events for the platform's event and diagnostic logs. Those that could flood a log are held back: errors are counted
+// for 30 minutes, LSPs that went down are collected for 10 s, aged objects for 500 ms.
 #pragma once
 #include "include/rsvp_fwd.h"
 
 // A message from a peer component that nobody takes, or that is broken.
+inline constexpr uint32_t RSVP_BAD_PEER_MSG = 1; // its code
 void RSVP_EventLogRcvErrMsg(uint32_t code, uint32_t senderCid, RSVP_LOCAL_DATA_S *local);
-void RSVP_DestroyEvtLogTree(RSVP_LOCAL_DATA_S *local);
-
-// 'tag' has 8 bytes, the first is the kind of the record. Longer texts are cut to 127 characters.
-uint32_t RSVP_RecoredBlackBox(RSVP_LOCAL_DATA_S *local, const uint8_t *tag, const char *text);
-int32_t RSVP_CompareEventLogKey(const RSVP_EVENT_LOG_KEY_S *a, const RSVP_EVENT_LOG_KEY_S *b);
-
-// An LSP that went down, with its RSVP_LASTERR_; nothing for one that was never up.
-void RSVP_SendLspErrEventLog(const RSVP_PSB_S *psb, uint32_t lastError, RSVP_LOCAL_DATA_S *local);
 
 enum : uint32_t { // what was wrong with a received RSVP packet
     RSVP_BAD_PKT_LABEL = 1,
@@ -20,3 +14,57 @@ enum : uint32_t { // what was wrong with a received RSVP packet
     RSVP_BAD_PKT_AUTH = 4,
 };
 void RSVP_EventLogRcvErrProtPack(uint32_t msgType, uint32_t code, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
+
+// An identifier pool refused. 'kind' is RSVP_EVENTLOG_ID_POOL, 'poolResult' what the pool answered.
+inline constexpr uint32_t RSVP_ID_TYPE_FRR_BIND = 1;
+void RSVP_EventLogAllocIdErr(uint32_t kind, uint32_t idType, uint32_t poolResult, RSVP_LOCAL_DATA_S *local);
+
+enum : uint32_t { // what happened to an LSP
+    RSVP_LSP_EVENT_PSB_TIMEOUT = 1,
+    RSVP_LSP_EVENT_RSB_TIMEOUT = 2,
+    RSVP_LSP_EVENT_FRR_INUSE_UNBIND = 3,
+    RSVP_LSP_EVENT_PATH_LOOP = 4,
+    RSVP_LSP_EVENT_RESV_LOOP = 5,
+};
+// 'loopAddr' and 'rro' are for the loops; otherwise 0 and null.
+uint32_t RSVP_EventLogRcdLspLastERR(uint32_t event, uint32_t ifIndex, const RSVP_S2L_LEAF_KEY_S *key, uint32_t loopAddr,
+                                    const RSVP_RRO_INFO_S *rro, RSVP_LOCAL_DATA_S *local);
+
+void RSVP_DestroyEvtLogTree(RSVP_LOCAL_DATA_S *local);
+int32_t RSVP_CompareEventLogKey(const RSVP_EVENT_LOG_KEY_S *a, const RSVP_EVENT_LOG_KEY_S *b);
+
+// An LSP that went down, with its RSVP_LASTERR_; nothing for one that was never up.
+void RSVP_SendLspErrEventLog(const RSVP_PSB_S *psb, uint32_t lastError, RSVP_LOCAL_DATA_S *local);
+// Starts the 10 s after which lspDownList and lspDownPathList are written, unless they run already.
+uint32_t RSVP_StartLspDownLogTimer(RSVP_LOCAL_DATA_S *local);
+
+enum : uint32_t { // kinds of objects that age after a backup or a smoothing
+    RSVP_AGED_PSB = 0,
+    RSVP_AGED_CACHE = 1,
+    RSVP_AGED_NBR = 2,
+    RSVP_AGED_BYPASS = 3,
+};
+// 'data' and 'reason' may be null.
+void RSVP_RecordObjAgingLog(uint32_t kind, uint32_t currentVersion, uint32_t objectVersion, const char *data,
+                            const char *reason, RSVP_LOCAL_DATA_S *local);
+
+// The GR helper of a neighbour ends its recovery; 'cause' is the input of its state machine.
+void RSVP_EventLogGrRecoveryExit(uint32_t cause, const uint32_t *nbrAddr, RSVP_LOCAL_DATA_S *local);
+
+enum : uint32_t {
+    RSVP_EVENT_BYPASS_BOUND = 0x0906100D,
+    RSVP_EVENT_BYPASS_UNBOUND = 0x0906000E,
+};
+// Of several equal events in a row only the first is written.
+void RSVP_SendBypassBindingEventLog(RSVP_PSB_S *psb, uint32_t eventId, RSVP_LOCAL_DATA_S *local);
+
+// Names of states, for the logs of other features.
+const char *RSVP_EventLogGetHelloState(uint32_t state, RSVP_LOCAL_DATA_S *local);
+void RSVP_ParsePassiveSmoothStateString(uint32_t state, char *text, uint32_t size);
+
+// The black box. 'tag' has 8 bytes, the first is the kind of the record. Longer texts are cut to 127 characters.
+// 0, or 1 when nothing was stored.
+inline constexpr uint8_t RSVP_BLACK_BOX_TAG[8] = {1};
+uint32_t RSVP_RecoredBlackBox(RSVP_LOCAL_DATA_S *local, const uint8_t *tag, const char *text);
+// A text longer than 'size' leaves a record without text.
+uint32_t RSVP_RecoredBlackBoxSafe(RSVP_LOCAL_DATA_S *local, const uint8_t *tag, const char *text, uint32_t size);

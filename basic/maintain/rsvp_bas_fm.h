@@ -11,6 +11,7 @@ enum : uint32_t {
 enum : uint32_t { // why an alarm is cleared
     RSVP_ALARM_CLEAR_RECOVERED = 1,
     RSVP_ALARM_CLEAR_DELETED = 3, // the neighbour or its configuration has gone
+    RSVP_ALARM_CLEAR_NONE = 255,  // given with a raise
 };
 uint32_t RSVP_ProcHelloLostAlarm(uint32_t nbrAddr, uint32_t localAddr, uint32_t flag, uint32_t clearType,
                                  RSVP_LOCAL_DATA_S *local);
@@ -32,3 +33,5 @@ void RSVP_RecordHistoryAlarmInLog(RSVP_LOCAL_DATA_S *local);
 // What was raised for neighbours on the interface is cleared, since nobody watches them any more.
 void RSVP_DelAlarmForIfHelloDisable(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
 void RSVP_DelAuthAlarmForDelCfg(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
+// Raises or clears the alarm on the number of PSBs of one slot.
+uint32_t RSVP_ProcSlotLspTotalAlarm(RSVP_IF_SLOT_S *slot, RSVP_LOCAL_DATA_S *local);

@@ -26,6 +26,7 @@ void RSVP_RecodeInterfaceRecvPacket(uint32_t ifIndex, uint32_t msgType, RSVP_LOC
 void RSVP_RecodeInterfaceSendPacket(uint32_t ifIndex, uint32_t msgType, RSVP_LOCAL_DATA_S *local);
 void RSVP_RecodeInterfaceSendPacketFailed(uint32_t ifIndex, uint32_t msgType, RSVP_LOCAL_DATA_S *local);
 void RSVP_RecodeInterfaceRetransPacket(uint32_t ifIndex, uint32_t msgType, RSVP_LOCAL_DATA_S *local);
+void RSVP_RecodeInterfaceRetransAckPacket(uint32_t ifIndex, uint32_t msgType, RSVP_LOCAL_DATA_S *local);
 // A message through a cache
 void RSVP_RecodeLspPacketInfo(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 void RSVP_RecordCacheUpdateTime(RSVP_CACHE_S *cache);

@@ -6,4 +6,6 @@
 using RSVP_BFD_PROTECTOR = uint32_t (*)(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_BFD_RegisterNbrProtector(RSVP_BFD_PROTECTOR protector, RSVP_LOCAL_DATA_S *local);
 
+// The neighbour has become the upstream or downstream neighbour of an LSP; the caller has set its ucLspNbrFlag.
+uint32_t RSVP_BFD_OnNewNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_BFD_OnDeleteNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);

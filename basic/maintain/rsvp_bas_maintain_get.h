@@ -1,0 +1,6 @@
+// Texts for the result codes of peers.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+// Why path computation failed. 'text' is left alone for a positive result.
+void RSVP_GetCspfCalcPathFailedString(char *text, uint32_t size, int32_t result, RSVP_LOCAL_DATA_S *local);
