@@ -59,7 +59,6 @@ struct RSVP_LSP_NODE_S {
 
     // one byte each
     uint8_t cspfRouteQuery; // route-query control of the LSP, from its Path
-    uint8_t detourRole;     // 1 the node is a detour LSP, 2 this router merges it
     uint8_t isPathChanged;  // 1 while the Path in hand changed data of the whole LSP
     uint8_t isResvChanged;  // the same for the Resv in hand
     uint16_t switchingKind; // GMPLS: 1 or 2

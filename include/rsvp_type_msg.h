@@ -105,6 +105,8 @@ struct RSVP_SESSION_ATTR_ROOM_S {
     char name[256];
 };
 
+inline constexpr uint16_t RSVP_FROM_TEM = 85; // usRecvFromTem
+
 struct RSVP_PATH_PART_S { // Path and Recovery Path
     RSVP_MESSAGE_ID_S messageId;
     RSVP_SESSION_KEY_S session; // its flags tell a GMPLS LSP
@@ -134,6 +136,7 @@ struct RSVP_PATH_PART_S { // Path and Recovery Path
     RSVP_POLICY_DATA_S policy;
     RSVP_PROTECTION_S protection;
     RSVP_LABEL_S upstreamLabel; // all ones: none
+    uint32_t localLabel;        // from the tunnel manager; the ingress sends it as its UPSTREAM_LABEL
     uint32_t remoteLabel;       // from the tunnel manager
     uint32_t suggestedLabel;    // from the tunnel manager
     uint32_t notifyNode;

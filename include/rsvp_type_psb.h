@@ -53,6 +53,10 @@ enum : uint8_t { // countMarks: see rsvp_bas_data_count.h
     RSVP_COUNTED_UP = 0x04,
 };
 
+inline constexpr uint8_t RSVP_CREATED_BY_PLR = 2;     // isOverBypass
+inline constexpr uint8_t RSVP_ORLU_DIAGNOSING = 0x02; // OrluAbility
+inline constexpr uint8_t RSVP_ORLU_LEFT_OUT = 0x01;   // orluFlags, and orluControl of a Path
+
 // Received error and tear messages.
 struct RSVP_PSB_ERROR_COUNT_S {
     uint32_t all;
@@ -126,8 +130,8 @@ struct RSVP_PSB_S {
 
     // GMPLS data links
     uint32_t gmplsNextHop;
-    uint32_t gmplsOutIfId;
-    uint32_t inDataLink; // local identifiers
+    uint32_t gmplsOutIfId; // this router's identifier of the outgoing TE link, sent in the IF_ID RSVP_HOP
+    uint32_t inDataLink;   // local identifiers
     uint32_t outDataLink;
     uint8_t hasInDataLink;
     uint8_t hasOutDataLink;
@@ -140,7 +144,7 @@ struct RSVP_PSB_S {
     uint32_t pathMtu;
     RSVP_ERO_INFO_S *ero;                             // owned; in use towards downstream
     RSVP_ERO_INFO_S *recvEro;                         // owned; as received, beside a computed one
-    RSVP_ERO_INFO_S *reEvalEro;                       // owned; what a re-evaluation found
+    RSVP_ERO_INFO_S *reEvalEro;                       // owned; the route that a re-evaluation is asked for
     RSVP_XRO_INFO_S *xro;                             // owned
     RSVP_RRO_INFO_S *pathRro;                         // owned
     RSVP_SESSION_ATTR_S *sessionAttr;                 // owned
@@ -148,7 +152,6 @@ struct RSVP_PSB_S {
     uint32_t pathCount;                               // counter of the receive cache that passed the last Path on
     uint8_t hasRecvEro;                               // 1 when the Path carried an explicit route
     uint8_t isCspfRoute;                              // 1 when path computation found the route here, not the ingress
-    uint8_t isXroSent;
 
     // Resv
     uint8_t resvSendTtl;

@@ -50,7 +50,6 @@ struct RSVP_UPSTREAM_DETOUR_INFO_S {
     uint32_t pathRefreshMs;
     uint32_t resvSubGroupId;          // from the instance's pool; 0 when none
     RSVP_ERO_INFO_S *ero;             // owned; as received
-    RSVP_ERO_INFO_S *finalRoute;      // owned; of the final-path query
     RSVP_RRO_INFO_S *rro;             // owned
     RSVP_SESSION_ATTR_S *sessionAttr; // owned
     RSVP_SENDER_TSPEC_S senderTspec;

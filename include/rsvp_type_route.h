@@ -1,5 +1,5 @@
-// Routes in decoded form: a count and its hops in one block. Whoever holds the pointer owns the block; it moves from a
-// decoded message into a path state block by taking the pointer and clearing the message's.
+// Routes in decoded form: a count and its hops in one block. Whoever holds the pointer owns the block; a PSB keeps
+// copies of those in a decoded message.
 #pragma once
 #include "include/rsvp_mem.h"
 #include "include/rsvp_type_object.h"

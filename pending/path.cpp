@@ -1,5 +1,5 @@
 // Neutral answers in place of Path processing.
-#include "core/path/rsvp_cor_path.h"
+#include "core/path/rsvp_cor_path_send.h"
 #include "include/rsvp_pending.h"
 
 RSVP_PENDING uint32_t RSVP_SendPathMsgToNm(RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)

@@ -21,6 +21,7 @@
 #include <bitset>
 
 #include "basic/maintain/rsvp_bas_maintain_errpkt.h"
+#include "include/rsvp_error_spec.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_object.h"
 #include "include/rsvp_result.h"
@@ -151,15 +152,6 @@ struct RSVP_REFUSAL_S {
     uint16_t value; // RSVP error value; all ones: class and C-Type of the object
 };
 inline constexpr uint16_t RSVP_VALUE_IS_OBJECT = 0xFFFF;
-
-enum : uint8_t { // RSVP error codes that decoders answer with
-    RSVP_ERR_UNKNOWN_CLASS = 13,
-    RSVP_ERR_UNKNOWN_CTYPE = 14,
-    RSVP_ERR_TRAFFIC_CONTROL = 21,
-    RSVP_ERR_SYSTEM = 23,
-    RSVP_ERR_ROUTING = 24,
-    RSVP_ERR_DSTE = 28,
-};
 
 inline constexpr RSVP_REFUSAL_S RSVP_DROP{RSVP_ERRPKT_NONE, 0, 0};
 inline constexpr RSVP_REFUSAL_S RSVP_BAD_LENGTH{RSVP_ERRPKT_LENGTH, 0, 0};

@@ -9,6 +9,7 @@
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_link.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
+#include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_tool.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_act_tc.h"
@@ -196,7 +197,6 @@ void RSVP_FreeUpStreamDetourInfo(RSVP_UPSTREAM_DETOUR_INFO_S **infoRef, RSVP_LOC
     RSVP_UPSTREAM_DETOUR_INFO_S *info = *infoRef;
     RemoveAllPairs(info, local);
     RSVP_Free(&info->ero, local);
-    RSVP_Free(&info->finalRoute, local);
     RSVP_Free(&info->sessionAttr, local);
     RSVP_FreeRroInfo(&info->rro);
     if (info->resvSubGroupId != 0)
@@ -544,18 +544,12 @@ static void UnlinkAndFreeNode(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, bool i
         RSVP_CheckAndDeleteNbr(nbr, local);
 }
 
-static bool IsConnected(const RSVP_PSB_S *psb)
-{
-    constexpr uint32_t kConnected = RSVP_PSB_LABEL | RSVP_PSB_BANDWIDTH;
-    return (psb->PsbReserveState & kConnected) == kConnected && psb->inBranch && psb->outBranch;
-}
-
 static void RemoveUpstreamCaches(RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_TRACE(RSVP_DBG_FRR, "pstPsbNbrNode(local:0x%x, nbr:0x%x) ", node->nbrKey.localAddr, node->nbrKey.nbrAddr);
     RSVP_SendRemoveCacheToNm(RSVP_CACHE_RESV_SEND, psb, node, nullptr, local);
     // The LSP itself may be set up again from the Path that is kept.
-    bool isKept = (node->FrrRole & RSVP_ROLE_MAIN) != 0 && (!IsConnected(psb) || psb->isPathCacheKept);
+    bool isKept = (node->FrrRole & RSVP_ROLE_MAIN) != 0 && (!RSVP_IsFullyConnected(psb) || psb->isPathCacheKept);
     if (!isKept)
         RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_RECV, psb, node, nullptr, local);
 }
@@ -716,7 +710,7 @@ uint32_t RSVP_IsPsbConnectSuccess(const RSVP_PSB_S *psb)
 {
     if (RSVP_AnyNull({psb}))
         return 0;
-    if (IsConnected(psb))
+    if (RSVP_IsFullyConnected(psb))
         return 1;
     for (const RSVP_PSB_NBR_NODE_S &node : psb->upNbrTree)
         if ((node.FrrRole & RSVP_ROLE_DETOUR_XC) != 0 && node.ResvState == 1)

@@ -135,7 +135,7 @@ uint32_t RSVP_DetourDestInfoLenForFinalPath(const RSVP_PSB_S *psb, const RSVP_PS
         return RSVP_ERR;
     const RSVP_ERO_INFO_S *route = nullptr;
     if (upNode)
-        route = upNode->upDetour ? upNode->upDetour->finalRoute : nullptr;
+        route = upNode->upDetour ? upNode->upDetour->ero : nullptr;
     else if (psb->mainXc)
         route = psb->mainXc->pendingRoute;
     return route ? (route->count + 1) * kHopSize + 32 : kHopSize;

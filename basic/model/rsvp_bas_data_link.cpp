@@ -4,6 +4,7 @@
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
+#include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_route.h"
 #include "core/resv/rsvp_cor_resv.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
@@ -153,48 +154,11 @@ RSVP_PSB_NBR_NODE_S *RSVP_GetPsbNbrNodeFromDownStreamNbr(const RSVP_PSB_S *psb, 
     return RSVP_AnyNull({psb, nbr, local}) ? nullptr : RSVP_TreeFind(nbr->downPsbTree, psb->leafKey);
 }
 
-struct MainHop {
-    RSVP_NBR_KEY_S nbrKey;
-    uint32_t ifIndex;
-};
-
-static bool IsOneToOneProtected(const RSVP_PSB_S *psb)
-{
-    return psb->lsp && RSVP_HasObject(psb->lsp->pathObjects, RSVP_HAS_FAST_REROUTE) &&
-           psb->lsp->fastReroute.flags == RSVP_FRR_ONE_TO_ONE;
-}
-
-static MainHop MainUpstreamHop(const RSVP_PSB_S *psb)
-{
-    const MainHop own{{psb->InIfAddr, psb->PrevHopAddr}, psb->InIfIndex};
-    if (IsOneToOneProtected(psb))
-        return own;
-    if (psb->leafKey.flags & RSVP_SESSION_GMPLS)
-        return {{0, psb->PrevHopAddr}, RSVP_NONE};
-    const RSVP_FRR_INFO_S *frr = psb->frrInfo;
-    if (frr && (psb->FastRerouteInUseFlag & RSVP_FRR_MP_IN_USE) != 0 && RSVP_IsFacilityProtected(psb))
-        return {{frr->mpLocalAddr, frr->mpPrevHopAddr}, frr->mpInIfIndex};
-    return own;
-}
-
-static MainHop MainDownstreamHop(const RSVP_PSB_S *psb)
-{
-    const MainHop own{{psb->OutIfAddr, psb->NextHopAddr}, psb->OutIfIndex};
-    const RSVP_FRR_INFO_S *frr = psb->frrInfo;
-    if (!frr || IsOneToOneProtected(psb) || (psb->leafKey.flags & RSVP_SESSION_GMPLS) != 0)
-        return own;
-    if (psb->FastRerouteInUseFlag & RSVP_FRR_DOWN_RECORDED)
-        return {{frr->plrOutIfAddr, frr->mergePoint}, frr->plrOutIfIndex};
-    if ((psb->FastRerouteInUseFlag & RSVP_FRR_PLR_IN_USE) != 0 && RSVP_IsFacilityProtected(psb))
-        return {{frr->plrOutIfAddr, frr->plrNextHopAddr}, frr->plrOutIfIndex};
-    return own;
-}
-
 RSVP_PSB_NBR_NODE_S *RSVP_GetPsbMainUpStreamNbrNode(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, local}))
         return nullptr;
-    const MainHop hop = MainUpstreamHop(psb);
+    const RSVP_PSB_SIDE_S hop = RSVP_UpstreamNbrSide(psb);
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_GetPsbMainUpStreamNbrNode uiIfIndex[%u]", hop.ifIndex);
     return RSVP_TreeFind(psb->upNbrTree, hop.nbrKey);
 }
@@ -203,7 +167,7 @@ RSVP_PSB_NBR_NODE_S *RSVP_GetPsbMainDownStreamNbrNode(const RSVP_PSB_S *psb, RSV
 {
     if (RSVP_AnyNull({psb, local}))
         return nullptr;
-    const MainHop hop = MainDownstreamHop(psb);
+    const RSVP_PSB_SIDE_S hop = RSVP_DownstreamNbrSide(psb);
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_GetPsbMainDownStreamNbrNode uiIfIndex[%u]", hop.ifIndex);
     return RSVP_TreeFind(psb->stDownStreamNbrTree, hop.nbrKey);
 }

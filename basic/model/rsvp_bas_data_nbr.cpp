@@ -9,6 +9,7 @@
 #include "basic/model/rsvp_bas_data_car.h"
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_link.h"
+#include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_srefresh.h"
 #include "basic/socket/rsvp_bas_sock_path.h"
 #include "core/backup/rsvp_cor_ha_rbackup_nbr.h"
@@ -146,17 +147,6 @@ RSVP_NBR_S *RSVP_GetNbr(const uint32_t *localAddr, const uint32_t *nbrAddr, RSVP
     return local->model.lastNbr;
 }
 
-bool RSVP_IsFacilityProtected(const RSVP_PSB_S *psb)
-{
-    bool hasFastReroute = psb->lsp && RSVP_HasObject(psb->lsp->pathObjects, RSVP_HAS_FAST_REROUTE);
-    uint8_t method = hasFastReroute ? psb->lsp->fastReroute.flags : uint8_t{0};
-    if (method == RSVP_FRR_FACILITY)
-        return true;
-    const RSVP_SESSION_ATTR_S *attr = psb->sessionAttr;
-    return attr && (attr->cType == 1 || attr->cType == 7) && (attr->flags & RSVP_ATTR_LOCAL_PROTECTION) != 0 &&
-           method != RSVP_FRR_ONE_TO_ONE;
-}
-
 static RSVP_NBR_S *FindHop(const RSVP_NBR_KEY_S &key, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_NBR_S *nbr = RSVP_GetNbr(&key.localAddr, &key.nbrAddr, local);
@@ -173,20 +163,15 @@ RSVP_NBR_S *RSVP_GetNextHopNbrByPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *lo
     const RSVP_FRR_INFO_S *frr = psb->frrInfo;
     if (frr && (psb->FastRerouteInUseFlag & RSVP_FRR_DOWN_RECORDED) != 0)
         return FindHop({frr->plrOutIfAddr, frr->mergePoint}, local);
-    if (frr && (psb->FastRerouteInUseFlag & RSVP_FRR_PLR_IN_USE) != 0 && RSVP_IsFacilityProtected(psb))
-        return FindHop({frr->plrOutIfAddr, frr->plrNextHopAddr}, local);
-    return FindHop({psb->OutIfAddr, psb->NextHopAddr}, local);
+    return FindHop(RSVP_DownstreamSide(psb).nbrKey, local);
 }
 
 RSVP_NBR_S *RSVP_GetPrevHopNbrByPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, local}))
         return nullptr;
-    const RSVP_FRR_INFO_S *frr = psb->frrInfo;
-    RSVP_NBR_KEY_S key{psb->InIfAddr, psb->PrevHopAddr};
-    if (frr && (psb->FastRerouteInUseFlag & RSVP_FRR_MP_IN_USE) != 0 && RSVP_IsFacilityProtected(psb))
-        key = {frr->mpLocalAddr, frr->mpPrevHopAddr};
-    if ((psb->leafKey.flags & RSVP_SESSION_GMPLS) != 0)
+    RSVP_NBR_KEY_S key = RSVP_UpstreamSide(psb).nbrKey;
+    if (RSVP_IsGmpls(psb))
         key.localAddr = 0;
     return FindHop(key, local);
 }

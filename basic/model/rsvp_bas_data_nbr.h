@@ -19,8 +19,6 @@ uint32_t RSVP_NbrInit(RSVP_NBR_S *nbr, uint32_t ifIndex, RSVP_LOCAL_DATA_S *loca
 RSVP_NBR_S *RSVP_GetNbr(const uint32_t *localAddr, const uint32_t *nbrAddr, RSVP_LOCAL_DATA_S *local);
 RSVP_NBR_S *RSVP_GetNextHopNbrByPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 RSVP_NBR_S *RSVP_GetPrevHopNbrByPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
-// The LSP asks for facility backup: its hops may be those of a bypass, as psb->frrInfo has them.
-bool RSVP_IsFacilityProtected(const RSVP_PSB_S *psb);
 
 // Background work holds a reference on a neighbour whose LSPs it may delete. Both of the last two may free it.
 void RSVP_IncReferenceToNbr(RSVP_NBR_S *nbr);

@@ -14,7 +14,7 @@
 #include "core/hello/rsvp_cor_gshut.h"
 #include "core/hello/rsvp_cor_hello.h"
 #include "core/interface/rsvp_cor_if_enable.h"
-#include "core/path/rsvp_cor_path.h"
+#include "core/path/rsvp_cor_path_send.h"
 #include "core/reliable/rsvp_cor_auth_cfg.h"
 #include "core/reliable/rsvp_cor_auth_record.h"
 #include "core/reliable/rsvp_cor_reliable.h"

@@ -270,7 +270,7 @@ TEST_F(Detour, SizesOfAQuery)
     psb->InIfAddr = 0; // as at the ingress
     EXPECT_EQ(RSVP_DetourExcludeRroLen(psb, nullptr, down, local), 4u);
 
-    up->upDetour->finalRoute = NewRoute<RSVP_ERO_INFO_S>(RSVP_MEM_DETOUR, {1, 2}, local);
+    up->upDetour->ero = NewRoute<RSVP_ERO_INFO_S>(RSVP_MEM_DETOUR, {1, 2}, local);
     down->downDetour->ero = NewRoute<RSVP_ERO_INFO_S>(RSVP_MEM_DETOUR, {1, 2, 3}, local);
     up->upDetour->rro = RSVP_NewRoute<RSVP_RRO_INFO_S>(RSVP_MEM_DETOUR, 3, local);
     up->upDetour->rro->entries[0] = {.type = RSVP_SUBOBJ_IPV4, .address = 1};

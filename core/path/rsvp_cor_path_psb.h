@@ -1,0 +1,23 @@
+// A new PSB: capacity, the objects that it keeps of its Path, its incoming side and upstream neighbour.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+inline constexpr uint32_t RSVP_PSB_LIMIT_REACHED = 1000; // result: the instance holds as many PSBs as it may
+
+// After any other failure 'out' may hold the new PSB, which the caller deletes.
+uint32_t RSVP_PathCreatePsb(RSVP_COMM_MSG_S *msg, RSVP_PSB_S **out, RSVP_LSP_NODE_S *lsp,
+                            const RSVP_S2L_DESC_NODE_S *s2l, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_FillPathInfoInPsb(RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE_S *s2l, RSVP_PSB_S *psb,
+                                RSVP_LOCAL_DATA_S *local);
+// Returns 1 at the ingress.
+uint32_t RSVP_SetLsrRoleInPsb(const RSVP_COMM_MSG_S *msg, uint32_t leafDest, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// The incoming address: the first hop of 'ero' (may be null) when it is on the incoming interface, else the default.
+void RSVP_SetPsbInterfaceAddr(RSVP_PSB_S *psb, const RSVP_ERO_INFO_S *ero, uint32_t defaultAddr,
+                              RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_IpIsOnInterface(uint32_t address, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local); // 1 or 0
+
+// The label controller named another instance for the LSP: the PSB is deleted and its Path goes there.
+uint32_t RSVP_ProcPidChange(RSVP_PSB_S *psb, uint32_t newPid, RSVP_LOCAL_DATA_S *local);
+
+uint32_t RSVP_FillBwExtInLspNode(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_FillProtectionInLspNode(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local);

@@ -1,0 +1,21 @@
+// Takes a torn-down S2L sub-LSP out of the messages that wait in its session's queue, so that none of them brings it
+// back. A message that names nothing else leaves the queue.
+#pragma once
+#include "include/rsvp_type_msg.h"
+
+// 'cause' is RSVP_MSG_PATHTEAR, or RSVP_MSG_RESVTEAR, which leaves Path and PathErr messages alone.
+uint32_t RSVP_ClearLspMsgQueue(uint32_t cause, RSVP_SESSIONENTRY_S *session, uint16_t lspId,
+                               const RSVP_S2L_SUB_LSP_KEY_S *key, uint32_t sender, RSVP_LOCAL_DATA_S *local);
+
+// From the lists of one message. 'of' is the sender that the list belongs to.
+void RSVP_RemoveS2LDescNodeFromMsg(const RSVP_SENDER_TEMPLATE_KEY_S *of, uint16_t lspId,
+                                   const RSVP_S2L_SUB_LSP_KEY_S *key, uint32_t sender,
+                                   RSVP_LIST_S<RSVP_S2L_DESC_NODE_S> *s2lList, RSVP_LOCAL_DATA_S *local);
+void RSVP_RemoveS2LFlowDescNodeFromMsg(uint16_t lspId, const RSVP_S2L_SUB_LSP_KEY_S *key, uint32_t sender,
+                                       RSVP_LIST_S<RSVP_FLOW_DESC_NODE_S> *flowList, RSVP_LOCAL_DATA_S *local);
+void RSVP_RemoveDescNodeFromFlowDescNode(const RSVP_S2L_SUB_LSP_KEY_S *key, uint32_t sender,
+                                         RSVP_FILTER_SPEC_NODE_S *filter, RSVP_LOCAL_DATA_S *local);
+
+// Drops the first waiting Path of the LSP that came from this neighbour.
+void RSVP_DeletePathFromListWhenProcPathTear(RSVP_SESSIONENTRY_S *session, const RSVP_NBR_KEY_S *nbrKey, uint16_t lspId,
+                                             RSVP_LOCAL_DATA_S *local);
