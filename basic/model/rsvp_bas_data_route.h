@@ -24,3 +24,8 @@ void RSVP_FillRRO(RSVP_RRO_ENTRY_S **array, const RSVP_PSB_S *psb, const uint32_
 void RSVP_JoinRro(RSVP_RRO_ENTRY_S *out, const RSVP_RRO_INFO_S *first, const RSVP_RRO_ENTRY_S *middle,
                   uint32_t middleCount, const RSVP_RRO_INFO_S *last);
 uint32_t RSVP_GetLabelNumInRRO(const RSVP_RRO_ENTRY_S *entries, uint32_t count, RSVP_LOCAL_DATA_S *local);
+
+// Deep copies: an SRLG entry gets a list of its own. RSVP_ERR for an RRO without hops; free with RSVP_FreeRroInfo.
+uint32_t RSVP_CopyRroInfo(RSVP_RRO_INFO_S **out, const RSVP_RRO_INFO_S *rro, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_CopyRroNodes(RSVP_RRO_ENTRY_S *to, const RSVP_RRO_ENTRY_S *from, uint32_t count,
+                           RSVP_LOCAL_DATA_S *local);

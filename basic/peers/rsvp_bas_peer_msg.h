@@ -42,6 +42,20 @@ void RSVP_WirePeerTlvHead(auto &io, auto &head)
     WIRE_U16(head.length);
 }
 
+// An operation names a message on a reliable channel: message type, type of the first TLV, and the response bit.
+constexpr uint32_t RSVP_PeerOp(uint32_t msgType, uint32_t tlvType)
+{
+    return (msgType & 0xFF) << 16 | tlvType;
+}
+constexpr uint8_t RSVP_OpMsgType(uint32_t op)
+{
+    return static_cast<uint8_t>(op >> 16);
+}
+constexpr uint16_t RSVP_OpTlvType(uint32_t op)
+{
+    return static_cast<uint16_t>(op);
+}
+
 // Writing
 
 inline constexpr RSVP_PART_FORM_S RSVP_PEER_MSG_FORM{RSVP_PEER_HEAD_SIZE, 0, 2, 0, 1};
@@ -72,6 +86,11 @@ inline RSVP_PEER_SCOPE_S RSVP_BeginPeerTlv(RSVP_WRITER_S &out, uint16_t type)
 {
     return {out, RSVP_PEER_TLV_HEAD_S{.type = type}};
 }
+inline void RSVP_WritePeerWordTlv(RSVP_WRITER_S &io, uint16_t type, uint32_t value)
+{
+    auto tlv = RSVP_BeginPeerTlv(io, type);
+    WIRE_U32(value);
+}
 
 // Reading
 
@@ -83,6 +102,23 @@ inline RSVP_READER_S RSVP_OpenPeerMsg(const uint8_t *msg, size_t size, RSVP_PEER
     if (!in.ok || head->length < RSVP_PEER_HEAD_SIZE)
         return {nullptr, nullptr, false};
     return RSVP_Nested(in, head->length - size_t{RSVP_PEER_HEAD_SIZE});
+}
+
+// For a message from the receive dispatch, which has held the length field against what was delivered.
+inline RSVP_READER_S RSVP_OpenPeerMsg(const uint8_t *msg, RSVP_PEER_MSG_HEAD_S *head)
+{
+    return RSVP_OpenPeerMsg(msg, static_cast<size_t>(msg[0] << 8 | msg[1]), head);
+}
+
+// Runs a field list of up to 96 bytes over a value that may be shorter: what is missing reads as zeros.
+//   RSVP_ReadPadded(tlv.value, [&](auto &io) { RSVP_WireP2pLspKey(io, key); });
+void RSVP_ReadPadded(const RSVP_READER_S &value, auto fields)
+{
+    uint8_t padded[96] = {};
+    if (size_t size = RSVP_Left(value); size != 0)
+        std::memcpy(padded, value.next, size < sizeof(padded) ? size : sizeof(padded));
+    RSVP_READER_S io{padded, padded + sizeof(padded), true};
+    fields(io);
 }
 
 struct RSVP_PEER_TLV_S {
