@@ -9,7 +9,8 @@ struct RSVP_RRO_POLICY_S { // what a recorded route tells, as configured
 
 struct RSVP_LOCAL_RESV_S {
     RSVP_RRO_POLICY_S rroPolicy;
-    uint32_t egressLabel;    // 0 explicit null, 3 implicit null, all ones a real label
-    uint8_t EntropyLabelCap; // 1 on
-    uint32_t egressResv;     // 1: the egress asks for a confirmation of its Resv
+    uint32_t egressLabel;         // 0 explicit null, 3 implicit null, all ones a real label
+    uint8_t EntropyLabelCap;      // 1 on
+    uint32_t egressResv;          // 1: the egress asks for a confirmation of its Resv
+    uint32_t resvConfLengthFixed; // forwarded ResvConfs that came with bytes after their end
 };

@@ -13,14 +13,14 @@ RSVP_PENDING uint32_t RSVP_SendResvCacheUpdateMsgToNm(RSVP_PSB_S *, RSVP_LOCAL_D
     return RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING uint32_t RSVP_AddOutIfRroMsgs(RSVP_PSB_S *, RSVP_OBJECT_SET_S *, RSVP_RRO_ENTRY_S *, uint32_t *, uint32_t,
+RSVP_PENDING uint32_t RSVP_AddOutIfRroMsgs(RSVP_PSB_S *, RSVP_OBJECT_SET_S *, RSVP_RRO_ENTRY_S *, uint32_t *, bool,
                                            RSVP_PSB_NBR_NODE_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP();
 }
 
 RSVP_PENDING void RSVP_ConstructResvRroByRroPolicy(RSVP_PSB_S *, RSVP_RRO_ENTRY_S *, uint32_t *, RSVP_PSB_NBR_NODE_S *,
-                                                   uint32_t, RSVP_LOCAL_DATA_S *)
+                                                   bool, RSVP_LOCAL_DATA_S *)
 {
     // no hop of this router
 }

@@ -1,6 +1,7 @@
 // Bypass tunnels.
 #pragma once
 #include "include/rsvp_fwd.h"
+#include "include/rsvp_type_frr.h"
 
 void RSVP_DestroyBypassTunnlTree(RSVP_LOCAL_DATA_S *local);
 
@@ -8,3 +9,23 @@ void RSVP_DestroyBypassTunnlTree(RSVP_LOCAL_DATA_S *local);
 void RSVP_DeleteBypassTunnl(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local);
 // Unbinding that the former master had begun goes on.
 void RSVP_CheckBypassStateWhenSlave2Master(RSVP_LOCAL_DATA_S *local);
+
+enum : uint32_t { // attr.notifyFlags of a report
+    RSVP_BYPASS_NOTIFY_UP = 0x02,
+    RSVP_BYPASS_NOTIFY_DOWN = 0x04, // or deleted
+    RSVP_BYPASS_NOTIFY_UPDATE = 0x08,
+};
+// What the tunnel manager reports of one bypass. It belongs to the caller, who frees what is left in it.
+struct RSVP_BYPASS_REPORT_S {
+    RSVP_SESSION_KEY_S key;
+    RSVP_BYPASS_ATTR_S attr;
+    RSVP_FRR_BW_S frrBandwidth;
+    RSVP_FRR_BW_S cfgBandwidth;
+    uint32_t protIfCount;
+    uint32_t *protIfs;    // owned; indexes of the interfaces that it protects, or null
+    RSVP_RRO_INFO_S *rro; // owned until the bypass record takes it over; may be null
+};
+RSVP_BYPASS_TUNNEL_S *RSVP_CreateBypassTunnl(RSVP_BYPASS_REPORT_S *report, RSVP_LOCAL_DATA_S *local); // null on failure
+uint32_t RSVP_UpdateBypassTunnl(RSVP_BYPASS_REPORT_S *report, RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local);
+// The same for a report of a batch update.
+uint32_t RSVP_SmoothBypassTunnl(RSVP_BYPASS_REPORT_S *report, RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local);

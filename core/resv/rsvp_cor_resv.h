@@ -1,22 +1,23 @@
-// Resv: what the core makes of a received one, and what it sends upstream.
+// A received Resv at the level of its session and LSP nodes. Each S2L sub-LSP goes on to rsvp_cor_resv_s2l.
 #pragma once
+#include "core/resv/rsvp_cor_resv_cfg.h"
+#include "core/resv/rsvp_cor_resv_mtu.h"
+#include "core/resv/rsvp_cor_resv_rro.h"
+#include "core/resv/rsvp_cor_resv_send.h"
 #include "include/rsvp_fwd.h"
-#include "include/rsvp_type_route.h"
 
-// Smallest MTU of the connected blocks on the block's out-branch; 0 when there is none.
-uint32_t RSVP_GetOutBranchMtu(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
-// Renews the stored Resv of the neighbour side without sending a new one.
-uint32_t RSVP_SendResvCacheUpdateMsgToNm(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// A refused filter spec does not stop the others; the result is the OR of theirs.
+uint32_t RSVP_CoreProcResvMsg(RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
+// The first Resv of a session sets its style. A refusal has been answered with a ResvErr.
+uint32_t RSVP_CoreCheckIsValidResvMsg(RSVP_SESSIONENTRY_S **out, const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_CoreProcFilterSpecNode(RSVP_COMM_MSG_S *msg, RSVP_SESSIONENTRY_S *session, RSVP_FLOW_DESC_NODE_S *flow,
+                                     RSVP_FILTER_SPEC_NODE_S *filter, RSVP_LOCAL_DATA_S *local);
+// Refuses a Resv whose receive cache went away while it was queued.
+uint32_t RSVP_CoreCheckResvRecvCache(const RSVP_COMM_MSG_S *msg, const RSVP_SESSIONENTRY_S *session,
+                                     const RSVP_FILTER_SPEC_NODE_S *filter, const RSVP_LSP_NODE_S *lsp,
+                                     RSVP_LOCAL_DATA_S *local);
 
-// This router's own hops of a recorded route; 'entries' has room for 6, 'count' tells how many are in use.
-uint32_t RSVP_AddOutIfRroMsgs(RSVP_PSB_S *psb, RSVP_OBJECT_SET_S *objects, RSVP_RRO_ENTRY_S *entries, uint32_t *count,
-                              uint32_t isDetour, RSVP_PSB_NBR_NODE_S *detourNode, RSVP_LOCAL_DATA_S *local);
-void RSVP_ConstructResvRroByRroPolicy(RSVP_PSB_S *psb, RSVP_RRO_ENTRY_S *entries, uint32_t *count,
-                                      RSVP_PSB_NBR_NODE_S *detourNode, uint32_t isDetour, RSVP_LOCAL_DATA_S *local);
-// The same without the block itself, which is about to leave.
-uint32_t RSVP_GetOutBranchMtuAfterDelPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
-
-// What is recorded of this router, from the global record; and whether entropy labels are understood. LSPs follow in
-// the background.
-uint32_t RSVP_ProcRroPolicyCfg(const uint8_t *record, RSVP_LOCAL_DATA_S *local);
-void RSVP_ProcEntropyLabelCapCfg(uint32_t capability, RSVP_LOCAL_DATA_S *local);
+// Both set the node's isResvChanged when upstream has to hear of a change.
+uint32_t RSVP_FillResvInfoInLspNode(const RSVP_COMM_MSG_S *msg, const RSVP_FLOW_DESC_NODE_S *flow, RSVP_LSP_NODE_S *lsp,
+                                    RSVP_LOCAL_DATA_S *local);
+void RSVP_UpdateResvGmplsAdminStatus(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local);
