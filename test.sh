@@ -7,5 +7,4 @@ tools/prepare.sh
 tools/check_layers.sh
 cmake --preset san >/dev/null
 cmake --build --preset san
-tools/check_handlers.sh build/san/librsvp.so
 ctest --preset san

@@ -1,5 +1,5 @@
 // Peer components of the signalling instance as they look from outside. A stand-in notes every request that it gets,
-// accepts registrations, and leaves the rest to the scenario. It reads and writes its bytes by the published layouts,
+// accepts registrations, and leaves the rest to the scenario. It reads and writes its bytes by the wire layouts,
 // by hand: with the component's own codecs a mistake would cancel out.
 #pragma once
 #include <cstdint>

@@ -12,63 +12,63 @@
 #include "include/rsvp_type_frr.h"
 #include "include/rsvp_type_psb.h"
 
-RSVP_PENDING void RSVP_DestroyProtIfTree(RSVP_LOCAL_DATA_S *) {}
+void RSVP_DestroyProtIfTree(RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING void RSVP_RemovePsbFromBypProtIf(RSVP_PSB_S *, RSVP_LOCAL_DATA_S *) {}
+void RSVP_RemovePsbFromBypProtIf(RSVP_PSB_S *, RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING void RSVP_DeleteTempBindInfo(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+void RSVP_DeleteTempBindInfo(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_PENDING_GAP(); // a binding under way
     RSVP_StopRecallBindingTimer(psb, local);
     RSVP_Free(&psb->tempBind, local);
 }
 
-RSVP_PENDING uint32_t RSVP_ProcAutoFrrEnable(uint32_t, uint32_t kind, RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_ProcAutoFrrEnable(uint32_t, uint32_t kind, RSVP_LOCAL_DATA_S *local)
 {
     bool isOff = kind == RSVP_AUTO_FRR_GLOBAL && local->bypass.GlobalAutoType == RSVP_AUTO_FRR_OFF;
-    return isOff ? uint32_t{RSVP_OK} : RSVP_PENDING_GAP();
+    return isOff ? RSVP_OK : RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING uint32_t RSVP_ProcAutoFrrDisable(uint32_t, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_ProcAutoFrrDisable(uint32_t, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK; // there are none
 }
 
-RSVP_PENDING void RSVP_DestroyBypassTunnlTree(RSVP_LOCAL_DATA_S *) {}
+void RSVP_DestroyBypassTunnlTree(RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING void RSVP_DeleteBypassTunnl(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local)
+void RSVP_DeleteBypassTunnl(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_PENDING_GAP();
     RSVP_TreeRemove(local->bypass.bypassTree, bypass);
     RSVP_Free(&bypass, local);
 }
 
-RSVP_PENDING void RSVP_CheckBypassStateWhenSlave2Master(RSVP_LOCAL_DATA_S *) {}
+void RSVP_CheckBypassStateWhenSlave2Master(RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING uint32_t RSVP_CreateBypassUpgradeJob(const RSVP_SESSION_KEY_S *, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_CreateBypassUpgradeJob(const RSVP_SESSION_KEY_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK; // no bypass
 }
 
-RSVP_PENDING void RSVP_CancelFrrBindingJob(RSVP_LOCAL_DATA_S *) {}
+void RSVP_CancelFrrBindingJob(RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING uint32_t RSVP_CreateDelAutoFrrJob(uint32_t, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_CreateDelAutoFrrJob(uint32_t, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK;
 }
 
-RSVP_PENDING uint32_t RSVP_CreateBypassAttrOnInterfaceChgJob(uint32_t, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_CreateBypassAttrOnInterfaceChgJob(uint32_t, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING uint32_t RSVP_CreateFrrBwForCompatibleRefreshJob(RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_CreateFrrBwForCompatibleRefreshJob(RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_TreeFirst(local->model.sessionTree) ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+    return RSVP_TreeFirst(local->model.sessionTree) ? RSVP_PENDING_GAP() : RSVP_OK;
 }
 
-RSVP_PENDING void RSVP_UpdateOutBranchFrrInfo(RSVP_PSB_S *, uint32_t, RSVP_LOCAL_DATA_S *) {}
+void RSVP_UpdateOutBranchFrrInfo(RSVP_PSB_S *, uint32_t, RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING void RSVP_StartOutbranchUpgrade(RSVP_OUT_BRANCH_S *, RSVP_LOCAL_DATA_S *) {}
+void RSVP_StartOutbranchUpgrade(RSVP_OUT_BRANCH_S *, RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING void RSVP_StopAllSubLspFrrUpgrade(RSVP_OUT_BRANCH_S *, RSVP_LOCAL_DATA_S *) {}
+void RSVP_StopAllSubLspFrrUpgrade(RSVP_OUT_BRANCH_S *, RSVP_LOCAL_DATA_S *) {}

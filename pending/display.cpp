@@ -6,25 +6,25 @@
 #include "include/rsvp_type_addr.h"
 #include "include/rsvp_type_psb_walk.h"
 
-RSVP_PENDING uint32_t RSVP_MatchCliLsrRole(uint32_t roleQuery, uint32_t, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_MatchCliLsrRole(uint32_t roleQuery, uint32_t, RSVP_LOCAL_DATA_S *)
 {
-    return roleQuery == 0 ? uint32_t{RSVP_OK} : RSVP_PENDING_GAP();
+    return roleQuery == 0 ? RSVP_OK : RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING uint32_t RSVP_MatchCliFrrInUseFlag(uint32_t frrInUseQuery, const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_MatchCliFrrInUseFlag(uint32_t frrInUseQuery, const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
 {
-    return frrInUseQuery == RSVP_MATCH_FRR_ANY ? uint32_t{RSVP_OK} : RSVP_PENDING_GAP();
+    return frrInUseQuery == RSVP_MATCH_FRR_ANY ? RSVP_OK : RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING uint32_t RSVP_MatchRroFlag(uint32_t rroFlagQuery, const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_MatchRroFlag(uint32_t rroFlagQuery, const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
 {
-    return rroFlagQuery == 0 ? uint32_t{RSVP_OK} : RSVP_PENDING_GAP();
+    return rroFlagQuery == 0 ? RSVP_OK : RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING uint32_t RSVP_MatchCliIfIndex(const RSVP_PSB_MATCH_COND_S *cond, const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_MatchCliIfIndex(const RSVP_PSB_MATCH_COND_S *cond, const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
 {
     bool isAny = cond->inIfIndex == RSVP_NO_IF && cond->outIfIndex == RSVP_NO_IF;
-    return isAny ? uint32_t{RSVP_OK} : RSVP_PENDING_GAP();
+    return isAny ? RSVP_OK : RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING void RSVP_ReinitStatNumber(RSVP_LOCAL_DATA_S *) {}
+void RSVP_ReinitStatNumber(RSVP_LOCAL_DATA_S *) {}

@@ -2,7 +2,7 @@
 #include "core/path/rsvp_cor_path_send.h"
 #include "include/rsvp_pending.h"
 
-RSVP_PENDING uint32_t RSVP_SendPathMsgToNm(RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_SendPathMsgToNm(RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP();
 }

@@ -14,11 +14,11 @@
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_nbr.h"
 
-RSVP_PENDING void RSVP_DestroyKeyChainTree(RSVP_LOCAL_DATA_S *) {}
+void RSVP_DestroyKeyChainTree(RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING void RSVP_DerefrKeychain(uint16_t, RSVP_LOCAL_DATA_S *) {}
+void RSVP_DerefrKeychain(uint16_t, RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING void RSVP_DeleteNbrAuth(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
+void RSVP_DeleteNbrAuth(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
     if (nbr->recvAuth->raWindow || nbr->recvAuth->nraWindow)
         RSVP_PENDING_GAP();
@@ -31,102 +31,98 @@ static bool IsIntegrityWanted(const RSVP_IFENTRY_S *ifEntry, const RSVP_LOCAL_DA
     return local->reliable.authPeerCount != 0 || (ifEntry && ifEntry->isAuthConfigured != 0);
 }
 
-RSVP_PENDING uint32_t RSVP_NmProcAuthMsg(RSVP_PKT_INFO_S *, RSVP_MSG_PART_S *, RSVP_IFENTRY_S *ifEntry,
-                                         RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_NmProcAuthMsg(RSVP_PKT_INFO_S *, RSVP_MSG_PART_S *, RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
 {
-    return IsIntegrityWanted(ifEntry, local) ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+    return IsIntegrityWanted(ifEntry, local) ? RSVP_PENDING_GAP() : RSVP_OK;
 }
 
-RSVP_PENDING uint32_t RSVP_CfgKeychainOnPeer(const uint8_t *, uint32_t, RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_PENDING_GAP();
-}
-
-RSVP_PENDING uint32_t RSVP_ConfigPeer(const uint32_t *, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_CfgKeychainOnPeer(const uint8_t *, uint32_t, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING uint32_t RSVP_UndoConfigPeer(const uint32_t *, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_ConfigPeer(const uint32_t *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+uint32_t RSVP_UndoConfigPeer(const uint32_t *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK; // there is none
 }
 
-RSVP_PENDING uint32_t RSVP_CfgAuthenticationOnNbr(const uint32_t *, const RSVP_CFG_AUTH_S *, uint32_t isSet,
-                                                  RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_CfgAuthenticationOnNbr(const uint32_t *, const RSVP_CFG_AUTH_S *, uint32_t isSet, RSVP_LOCAL_DATA_S *)
 {
-    return isSet != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+    return isSet != 0 ? RSVP_PENDING_GAP() : RSVP_OK;
 }
 
-RSVP_PENDING uint32_t RSVP_CfgAuthenticationOnInterface(uint32_t, const RSVP_CFG_AUTH_S *, uint32_t isSet,
-                                                        RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_CfgAuthenticationOnInterface(uint32_t, const RSVP_CFG_AUTH_S *, uint32_t isSet, RSVP_LOCAL_DATA_S *)
 {
-    return isSet != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+    return isSet != 0 ? RSVP_PENDING_GAP() : RSVP_OK;
 }
 
-RSVP_PENDING uint32_t RSVP_ConfigKeychainOnIf(uint32_t, uint32_t, uint32_t, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_ConfigKeychainOnIf(uint32_t, uint32_t, uint32_t, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING uint32_t RSVP_UndoConfigKeychainOnIf(uint32_t, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_UndoConfigKeychainOnIf(uint32_t, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK; // there is none
 }
 
-RSVP_PENDING void RSVP_RetransTreeDestroy(RSVP_LOCAL_DATA_S *) {}
+void RSVP_RetransTreeDestroy(RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING uint32_t RSVP_StartReTranIdTimer(RSVP_RETRAN_ID_ENTRY_S *, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_StartReTranIdTimer(RSVP_RETRAN_ID_ENTRY_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING void RSVP_DeleteSrefreshRetransNode(RSVP_NBR_S *, RSVP_LOCAL_DATA_S *) {}
+void RSVP_DeleteSrefreshRetransNode(RSVP_NBR_S *, RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING void RSVP_CheckIsNeedCreateMsgId(RSVP_PKT_INFO_S *, RSVP_NBR_S *, RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *) {}
+void RSVP_CheckIsNeedCreateMsgId(RSVP_PKT_INFO_S *, RSVP_NBR_S *, RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING uint32_t RSVP_CfgGlobalReliable(uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_CfgGlobalReliable(uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
 {
-    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+    return isEnabled != 0 ? RSVP_PENDING_GAP() : RSVP_OK;
 }
 
-RSVP_PENDING void RSVP_CalcEpoch(RSVP_LOCAL_DATA_S *) {}
+void RSVP_CalcEpoch(RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING uint32_t RSVP_EnableSrefresh(RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_EnableSrefresh(RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK;
 }
 
-RSVP_PENDING uint32_t RSVP_StartRefreshJob(RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_StartRefreshJob(RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK; // nothing to refresh
 }
 
-RSVP_PENDING uint32_t RSVP_NmProcReliability(RSVP_PKT_INFO_S *, RSVP_MSG_PART_S *, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_NmProcReliability(RSVP_PKT_INFO_S *, RSVP_MSG_PART_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK; // no message that waits for an acknowledgement
 }
 
-RSVP_PENDING void RSVP_ProcRefreshReductionCapableFlag(const RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *) {}
+void RSVP_ProcRefreshReductionCapableFlag(const RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *) {}
 
-RSVP_PENDING uint32_t RSVP_NmProcSrefreshMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_NmProcSrefreshMsg(RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP();
 }
 
-RSVP_PENDING uint32_t RSVP_CfgGlobalSrefresh(uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_CfgGlobalSrefresh(uint32_t isEnabled, RSVP_LOCAL_DATA_S *)
 {
-    return isEnabled != 0 ? RSVP_PENDING_GAP() : uint32_t{RSVP_OK};
+    return isEnabled != 0 ? RSVP_PENDING_GAP() : RSVP_OK;
 }
 
-RSVP_PENDING uint32_t RSVP_ProcMsgIdReceived(const RSVP_PKT_INFO_S *, RSVP_CACHE_S *, const RSVP_MESSAGE_ID_S *,
-                                             RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_ProcMsgIdReceived(const RSVP_PKT_INFO_S *, RSVP_CACHE_S *, const RSVP_MESSAGE_ID_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK; // no identifier is kept, so none is out of order
 }
 
-RSVP_PENDING uint32_t RSVP_CreateAckMsg(const RSVP_MESSAGE_ID_S *, RSVP_SLIST_S<RSVP_MSGID_ACK_NODE_S> *,
-                                        const RSVP_PKT_INFO_S *, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_CreateAckMsg(const RSVP_MESSAGE_ID_S *, RSVP_SLIST_S<RSVP_MSGID_ACK_NODE_S> *, const RSVP_PKT_INFO_S *,
+                           RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP();
 }

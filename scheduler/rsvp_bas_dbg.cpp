@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "basic/model/rsvp_bas_data_key.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_free_all.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
@@ -220,7 +221,7 @@ static void BuildLogPath()
         path[0] = '\0';
     int error = strncat_s(path, sizeof(g_acRSVPCurrentFileName), tail, std::strlen(tail));
     if (error != 0)
-        ZIB_Assert(__FILE__, __LINE__, "strncat_s error, return value is %d", error);
+        RSVP_ASSERT("strncat_s error, return value is %d", error);
 }
 
 [[gnu::format(printf, 5, 0)]] static void LogToFile(const RSVP_LOCAL_DATA_S *local, const char *function,

@@ -4,6 +4,7 @@
 #include <cstdarg>
 #include <cstring>
 
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"
@@ -76,7 +77,7 @@ uint32_t RSVP_FillDbgBuffer(char *out, int32_t *room, const char *text, uint32_t
     char *end = out + std::strlen(out);
     int error = strncat_s(end, static_cast<size_t>(*room) + 1, text, std::strlen(text));
     if (error != 0)
-        ZIB_Assert(__FILE__, __LINE__, "strncat_s error, return value is %d", error);
+        RSVP_ASSERT("strncat_s error, return value is %d", error);
     *room -= static_cast<int32_t>(length);
     return RSVP_OK;
 }
@@ -185,10 +186,10 @@ static uint32_t Format(const OBJ_RULE_S &rule, void (*writeLines)(OBJ_TEXT_S &ob
     writeLines(obj);
     if (obj.isMalformed)
         return RSVP_ERR;
-    return obj.used == 0 ? uint32_t{RSVP_OK} : RSVP_FillDbgBuffer(out, room, obj.text, obj.used);
+    return obj.used == 0 ? RSVP_OK : RSVP_FillDbgBuffer(out, room, obj.text, obj.used);
 }
 
-// Defines a published formatter: its rule, then the lines that it writes.
+// Defines an exported formatter: its rule, then the lines that it writes.
 #define FORMATTER(name, ...)                                                                                           \
     static void name##Lines(OBJ_TEXT_S &obj);                                                                          \
     uint32_t name(const uint8_t *object, const RSVP_OBJ_HEAD_S *head, int32_t *room, char *out,                        \

@@ -4,15 +4,15 @@
 
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/model/rsvp_bas_data_psb.h"
+#include "include/rsvp_assert.h"
+#include "include/rsvp_count.h"
 #include "include/rsvp_local.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_object.h"
-#include "include/rsvp_time.h"
 #include "include/rsvp_type_cache.h"
 #include "include/rsvp_type_nbr.h"
 #include "include/rsvp_type_psb.h"
 #include "include/rsvp_type_psb_nbr.h"
-#include "platform/host.h"
 #include "platform/text.h"
 
 // Message types with a counter of their own in every group. Of the others a Bundle and a Hello raise the total alone.
@@ -171,7 +171,7 @@ void RSVP_GetBackupCommState(uint32_t nsrState, uint32_t *code, RSVP_LOCAL_DATA_
         *code = RSVP_BACKUP_REQ_VERIFY;
         return;
     default:
-        ZIB_Assert(__FILE__, __LINE__, "unknown backup state %u", nsrState);
+        RSVP_ASSERT("unknown backup state %u", nsrState);
     }
 }
 

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "basic/codec/rsvp_bas_decode_walk.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_object.h"
@@ -41,7 +42,7 @@ static bool ClearText(RSVP_LOCAL_DATA_S *local)
 static void CheckTextEnd(RSVP_LOCAL_DATA_S *local)
 {
     if (local->frame.logBuffer[kMostText] != '\0')
-        ZIB_Assert(__FILE__, __LINE__, "log buffer overrun");
+        RSVP_ASSERT("log buffer overrun");
 }
 
 static char *PutHex(char *out, uint8_t byte)

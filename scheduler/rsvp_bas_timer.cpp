@@ -10,11 +10,12 @@
 #include "basic/socket/rsvp_bas_socket.h"
 #include "basic/socket/rsvp_bas_socket_spec.h"
 #include "core/intake/rsvp_cor_cache.h"
+#include "include/rsvp_assert.h"
+#include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"
 #include "include/rsvp_time.h"
-#include "include/rsvp_timer_param.h"
 #include "include/rsvp_type_addr.h"
 #include "include/rsvp_type_bfd.h"
 #include "include/rsvp_type_cache.h"
@@ -23,34 +24,11 @@
 #include "include/rsvp_type_orlu.h"
 #include "include/rsvp_type_psb.h"
 #include "include/rsvp_type_reorder.h"
-#include "platform/host.h"
 #include "platform/timer.h"
 #include "scheduler/rsvp_bas_timer_start.h"
 #include "scheduler/rsvp_sch_timer.h"
 
 static constexpr RSVP_SOURCE_S kSource{1043, "rsvp_bas_timer"};
-
-// Deletes the timer and clears its handle.
-static uint32_t Delete(TimerId *timer, RSVP_LOCAL_DATA_S *local)
-{
-    bool isDeleted = APPTMR_DeleteTimer(local->frame.timerInst, *timer) == ZIB_OK;
-    *timer = 0;
-    if (!isDeleted)
-        RSVP_CountUp(local->frame.timerDeleteFail);
-    return isDeleted ? RSVP_OK : RSVP_ERR;
-}
-
-uint32_t RSVP_StopTimer(TimerId *timer, RSVP_LOCAL_DATA_S *local)
-{
-    if (RSVP_AnyNull({timer, local}))
-        return RSVP_ERR;
-    RSVP_TRACE(RSVP_DBG_TIMER, "stop timer.");
-    if (*timer == 0)
-        return RSVP_OK;
-    void *param = APPTMR_GetTimerParam(local->frame.timerInst, *timer); // null when it has expired already
-    RSVP_Free(&param, local);
-    return Delete(timer, local);
-}
 
 // One and a half refresh periods: so long before its end a time-out is announced, for the capture of packets.
 static uint64_t PreWarningMs(uint32_t refreshMs)
@@ -60,18 +38,30 @@ static uint64_t PreWarningMs(uint32_t refreshMs)
 
 // Timers of the instance
 
+static constexpr RSVP_TIMER_DEF_S kGlobalRefreshTimer{.slot = RSVP_TIMER_GLOBAL_REFRESH,
+                                                      .isPeriodic = true,
+                                                      .ifRunning = RSVP_TIMER_REFRESH,
+                                                      .option = RSVP_TIMER_OPTION_NONE,
+                                                      .refused = RSVP_CALLER_LOGS};
+
 uint32_t RSVP_StartGlobalRefreshTimer(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     uint32_t ms = local->intake.CurrRefrIntv;
-    uint32_t ret = RSVP_StartTimer(&local->intake.globalRefreshTimer, RSVP_TIMER_GLOBAL_REFRESH, {ms}, local);
+    uint32_t ret = RSVP_StartTimer(&local->intake.globalRefreshTimer, kGlobalRefreshTimer, {ms}, local);
     if (ret == RSVP_OK)
         return RSVP_OK;
     RSVP_TRACE(RSVP_DBG_TIMER, "Global refresh timer(current refresh interval:%d) create unsuccessfully.\r\n", ms);
     RSVP_CountUp(local->intake.refreshTimerFail);
     return ret;
 }
+
+static constexpr RSVP_TIMER_DEF_S kSoftStateRefreshTimer{
+    .slot = RSVP_TIMER_SOFT_STATE_REFRESH,
+    .ms = 86400000,
+    .isPeriodic = true,
+    .refused = "RSVP_SREFR: RSVP create global soft state refresh timer failed(TimeInterval = 86400000)."};
 
 uint32_t RSVP_StartSoftStateRefreshTimer(RSVP_LOCAL_DATA_S *local)
 {
@@ -81,7 +71,7 @@ uint32_t RSVP_StartSoftStateRefreshTimer(RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_TIMER, "RSVP_SREFR: slave not start refresh time.");
         return RSVP_OK;
     }
-    return RSVP_StartTimer(&local->lsp.softStateRefreshTimer, RSVP_TIMER_SOFT_STATE_REFRESH, local);
+    return RSVP_StartTimer(&local->lsp.softStateRefreshTimer, kSoftStateRefreshTimer, local);
 }
 
 void RSVP_StopSoftStateRefreshTimer(RSVP_LOCAL_DATA_S *local)
@@ -92,22 +82,31 @@ void RSVP_StopSoftStateRefreshTimer(RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_SREFR: delete soft state timer falied.");
 }
 
+static constexpr RSVP_TIMER_DEF_S kGlobalPulseTimer{
+    .slot = RSVP_TIMER_GLOBAL_PULSE, .isPeriodic = true, .option = RSVP_TIMER_OPTION_PULSE};
+
 void RSVP_StartGlobalPulseTimer(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return;
     if (local->reliable.pulseTimer != 0)
         RSVP_TRACE(RSVP_DBG_ERROR, "Flowctl check timer with Socket exists.");
-    RSVP_StartTimer(&local->reliable.pulseTimer, RSVP_TIMER_GLOBAL_PULSE, {local->reliable.pulseInterval}, local);
+    RSVP_StartTimer(&local->reliable.pulseTimer, kGlobalPulseTimer, {local->reliable.pulseInterval}, local);
 }
+
+static constexpr RSVP_TIMER_DEF_S kTokenExceedTimer{
+    .slot = RSVP_TIMER_TOKEN_EXCEED, .ms = 600000, .refused = "token exceed timer create failed.\r\n"};
 
 void RSVP_StartTokenExceedTimer(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}) || local->lsp.tokenExceed != 1 || local->lsp.tokenExceedTimer != 0)
         return;
     RSVP_TRACE(RSVP_DBG_TIMER, "Create token exceed timer when innor smooth.\r\n");
-    RSVP_StartTimer(&local->lsp.tokenExceedTimer, RSVP_TIMER_TOKEN_EXCEED, local);
+    RSVP_StartTimer(&local->lsp.tokenExceedTimer, kTokenExceedTimer, local);
 }
+
+static constexpr RSVP_TIMER_DEF_S kPromptPrimaryTimer{.slot = RSVP_TIMER_PROMPT_PRIMARY,
+                                                      .ifRunning = RSVP_TIMER_REFRESH};
 
 void RSVP_StartPromtPrimaryGlobalDelayTimer(RSVP_LOCAL_DATA_S *local)
 {
@@ -117,7 +116,7 @@ void RSVP_StartPromtPrimaryGlobalDelayTimer(RSVP_LOCAL_DATA_S *local)
         return;
     auto ms = static_cast<uint32_t>(std::min(kMsPerPsb * local->model.PsbCount, kMostMs));
     RSVP_TRACE(RSVP_DBG_EVENT, "Start Promt Primary Global Delay Timer[Delaytime:%u].", ms);
-    RSVP_StartTimer(&local->peers.promptPrimaryTimer, RSVP_TIMER_PROMPT_PRIMARY, {ms}, local);
+    RSVP_StartTimer(&local->peers.promptPrimaryTimer, kPromptPrimaryTimer, {ms}, local);
 }
 
 uint32_t RSVP_ProcGlogalProptPriDelayTimer(void *, RSVP_LOCAL_DATA_S *local)
@@ -129,10 +128,11 @@ uint32_t RSVP_ProcGlogalProptPriDelayTimer(void *, RSVP_LOCAL_DATA_S *local)
     return RSVP_OK;
 }
 
+static constexpr RSVP_TIMER_DEF_S kBlackGapTimer{.slot = RSVP_TIMER_BLACK_GAP, .ms = 30000};
+
 uint32_t RSVP_CreateBlackGapTimer(RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_AnyNull({local}) ? uint32_t{RSVP_ERR}
-                                 : RSVP_StartTimer(&local->hello.blackGapTimer, RSVP_TIMER_BLACK_GAP, local);
+    return RSVP_AnyNull({local}) ? RSVP_ERR : RSVP_StartTimer(&local->hello.blackGapTimer, kBlackGapTimer, local);
 }
 
 uint32_t RSVP_ProcBlackGapTimer(void *, RSVP_LOCAL_DATA_S *local)
@@ -143,22 +143,28 @@ uint32_t RSVP_ProcBlackGapTimer(void *, RSVP_LOCAL_DATA_S *local)
     return RSVP_OK;
 }
 
+static constexpr RSVP_TIMER_DEF_S kRmApplyTimer{
+    .slot = RSVP_TIMER_RM_APPLY, .ms = 1000, .refused = "Fail to create RM apply service timer\r\n"};
+
 uint32_t RSVP_CreateRmApplyServiceTimer(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     if (local->route.applyTimer != 0)
         RSVP_TRACE(RSVP_DBG_ERROR, "Timer exists when create apply service timer.\r\n");
-    return RSVP_StartTimer(&local->route.applyTimer, RSVP_TIMER_RM_APPLY, local);
+    return RSVP_StartTimer(&local->route.applyTimer, kRmApplyTimer, local);
 }
+
+static constexpr RSVP_TIMER_DEF_S kSocketRegisterTimer{
+    .slot = RSVP_TIMER_SOCKET_REGISTER, .ms = 2000, .refused = "Failed to create socket register timer."};
 
 uint32_t RSVP_StartSocketRegisterTimer(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     if (local->socket.sockRegisterTimer != 0)
-        return ZIB_Assert(__FILE__, __LINE__, "socket register timer runs already");
-    return RSVP_StartTimer(&local->socket.sockRegisterTimer, RSVP_TIMER_SOCKET_REGISTER, local);
+        return RSVP_ASSERT("socket register timer runs already");
+    return RSVP_StartTimer(&local->socket.sockRegisterTimer, kSocketRegisterTimer, local);
 }
 
 uint32_t RSVP_ProcSocketRegisterTimer(void *, RSVP_LOCAL_DATA_S *local)
@@ -177,7 +183,7 @@ uint32_t RSVP_ProcSocketRegisterTimer(void *, RSVP_LOCAL_DATA_S *local)
 
 uint32_t RSVP_ProcQueryTEDBVersionTimer(void *, RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_AnyNull({local}) ? uint32_t{RSVP_ERR} : RSVP_QueryTEDBVersion(local);
+    return RSVP_AnyNull({local}) ? RSVP_ERR : RSVP_QueryTEDBVersion(local);
 }
 
 // Path state blocks
@@ -201,6 +207,9 @@ static uint32_t IngressReportMs(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     return RSVP_PeriodMs(ms);
 }
 
+static constexpr RSVP_TIMER_DEF_S kIngressReportTimer{.slot = RSVP_TIMER_INGRESS_REPORT, .refused = RSVP_CALLER_LOGS};
+static constexpr RSVP_TIMER_DEF_S kPreCaptureTimer{.slot = RSVP_TIMER_PRE_CAPTURE, .refused = RSVP_CALLER_LOGS};
+
 uint32_t RSVP_StartIngressReportTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     static constexpr uint32_t kCaptureMs = 10000; // time that a capture needs at least to begin
@@ -210,21 +219,21 @@ uint32_t RSVP_StartIngressReportTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         return RSVP_OK;
 
     uint32_t ms = IngressReportMs(psb, local);
-    uint32_t slot = RSVP_TIMER_INGRESS_REPORT;
+    const RSVP_TIMER_DEF_S *def = &kIngressReportTimer;
     if (RSVP_IsDiagnosingThisLsp(psb, nullptr, local) != 0) {
         uint64_t warningMs = PreWarningMs(local->intake.CurrRefrIntv);
         if (warningMs + kCaptureMs < ms) {
-            slot = RSVP_TIMER_PRE_CAPTURE;
+            def = &kPreCaptureTimer;
             ms -= static_cast<uint32_t>(warningMs);
         } else {
             RSVP_ProcCreatePreTimeOutForCapPkt(psb, local);
         }
     }
-    psb->ingressReportTimer = APPTMR_CreateOnceTimer(local->frame.timerInst, ms, slot, psb, 2);
-    if (psb->ingressReportTimer == 0)
+    uint32_t ret = RSVP_StartRecordTimer(&psb->ingressReportTimer, *def, {ms}, psb, local);
+    if (ret != RSVP_OK)
         RSVP_TRACE(RSVP_DBG_ERROR, LEAF_FMT " fail to create IngressRetran timer\r\n", LEAF_ARGS(psb->leafKey));
     RSVP_TRACE(RSVP_DBG_TIMER, LEAF_FMT " create Ingress Report timer.", LEAF_ARGS(psb->leafKey));
-    return psb->ingressReportTimer != 0 ? RSVP_OK : RSVP_ERR;
+    return ret;
 }
 
 uint32_t RSVP_ProcPreCapPktIngressReportTimer(void *param, RSVP_LOCAL_DATA_S *local)
@@ -234,8 +243,8 @@ uint32_t RSVP_ProcPreCapPktIngressReportTimer(void *param, RSVP_LOCAL_DATA_S *lo
     auto *psb = static_cast<RSVP_PSB_S *>(param);
     RSVP_TRACE(RSVP_DBG_TIMER, "Pre CapPkt ingress report timer " LSP_FMT, LSP_ARGS(psb->leafKey));
     uint32_t ms = RSVP_PeriodMs(PreWarningMs(local->intake.CurrRefrIntv));
-    psb->ingressReportTimer = APPTMR_CreateOnceTimer(local->frame.timerInst, ms, RSVP_TIMER_INGRESS_REPORT, psb, 2);
-    if (psb->ingressReportTimer != 0) {
+    psb->ingressReportTimer = 0;
+    if (RSVP_StartRecordTimer(&psb->ingressReportTimer, kIngressReportTimer, {ms}, psb, local) == RSVP_OK) {
         RSVP_ProcCreatePreTimeOutForCapPkt(psb, local);
         return RSVP_OK;
     }
@@ -247,9 +256,14 @@ void RSVP_StopIngressReportTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, local}) || psb->ingressReportTimer == 0)
         return;
-    Delete(&psb->ingressReportTimer, local); // the block itself is the parameter
+    RSVP_StopRecordTimer(&psb->ingressReportTimer, local); // the block itself is the parameter
     RSVP_ProcStopCreateTimerForCapPkt(psb, local);
 }
+
+static constexpr RSVP_TIMER_DEF_S kSoftPreemptTimer{.slot = RSVP_TIMER_SOFT_PREEMPT,
+                                                    .area = RSVP_MEM_ACTION,
+                                                    .noMemory = "Malloc mem for soft-preemption timer fail.",
+                                                    .refused = "Create soft-preemption timer fail."};
 
 uint32_t RSVP_StartSoftPreemptTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
@@ -257,8 +271,8 @@ uint32_t RSVP_StartSoftPreemptTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         return RSVP_ERR;
     if (psb->softPreemptTimer != 0)
         RSVP_TRACE(RSVP_DBG_TIMER, "Soft-preemption Timer is already started.");
-    uint32_t ret = RSVP_StartTimer(&psb->softPreemptTimer, RSVP_TIMER_SOFT_PREEMPT, {local->lsp.softPreemptTime},
-                                   psb->leafKey, local);
+    uint32_t ret =
+        RSVP_StartTimer(&psb->softPreemptTimer, kSoftPreemptTimer, {local->lsp.softPreemptTime}, psb->leafKey, local);
     return ret == RSVP_OK ? RSVP_OK : RSVP_ERR;
 }
 
@@ -284,19 +298,22 @@ void RSVP_StopGshutDelTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 #define CACHE_ARGS(cache)                                                                                              \
     (cache)->sessionKey.destination, (cache)->key.sender.sender, (cache)->sessionKey.tunnelId, (cache)->key.sender.lspId
 
+static constexpr RSVP_TIMER_DEF_S kCacheTimer{
+    .slot = RSVP_TIMER_CACHE, .isPeriodic = true, .option = RSVP_TIMER_OPTION_NONE, .refused = RSVP_CALLER_LOGS};
+static constexpr RSVP_TIMER_DEF_S kPreWarnTimer{
+    .slot = RSVP_TIMER_PRE_WARN, .isPeriodic = true, .option = RSVP_TIMER_OPTION_NONE, .refused = RSVP_CALLER_LOGS};
+
 uint32_t RSVP_StartCacheTimer(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({cache, local}))
         return RSVP_ERR;
     if (cache->timer != 0)
-        return ZIB_Assert(__FILE__, __LINE__, "the cache has a timer");
+        return RSVP_ASSERT("the cache has a timer");
 
     uint64_t warningMs = PreWarningMs(cache->refreshMs);
     bool isWarned = cache->lifetime > warningMs;
-    cache->timer =
-        APPTMR_CreatePeriodTimer(local->frame.timerInst, RSVP_PeriodMs(cache->lifetime - (isWarned ? warningMs : 0)),
-                                 isWarned ? RSVP_TIMER_PRE_WARN : RSVP_TIMER_CACHE, cache, 0);
-    if (cache->timer != 0) {
+    uint32_t ms = RSVP_PeriodMs(cache->lifetime - (isWarned ? warningMs : 0));
+    if (RSVP_StartRecordTimer(&cache->timer, isWarned ? kPreWarnTimer : kCacheTimer, {ms}, cache, local) == RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_TIMER, LSP_FMT " sucess to create timer:%u\r\n", CACHE_ARGS(cache), cache->lifetime);
         return RSVP_OK;
     }
@@ -310,18 +327,25 @@ uint32_t RSVP_StopCacheTimer(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
         return RSVP_ERR;
     if (cache->timer == 0)
         return RSVP_OK;
-    Delete(&cache->timer, local); // the cache itself is the parameter
+    RSVP_StopRecordTimer(&cache->timer, local); // the cache itself is the parameter
     RSVP_ProcCacheRefreshForCapPkt(cache, local);
     return RSVP_OK;
 }
 
 // Neighbours
 
+static constexpr RSVP_TIMER_DEF_S kQueryNodeIdTimer{.slot = RSVP_TIMER_QUERY_NODE_ID,
+                                                    .ms = 60000,
+                                                    .isPeriodic = true,
+                                                    .ifRunning = RSVP_TIMER_REFRESH,
+                                                    .option = RSVP_TIMER_OPTION_NONE,
+                                                    .noMemory = "malloc memory fail.",
+                                                    .refused = "Query NodeId timer create failed.\r\n"};
+
 uint32_t RSVP_CreateQueryNodeIdTimer(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_AnyNull({nbr, local})
-               ? uint32_t{RSVP_ERR}
-               : RSVP_StartTimer(&nbr->nodeIdQueryTimer, RSVP_TIMER_QUERY_NODE_ID, nbr->key, local);
+    return RSVP_AnyNull({nbr, local}) ? RSVP_ERR
+                                      : RSVP_StartTimer(&nbr->nodeIdQueryTimer, kQueryNodeIdTimer, nbr->key, local);
 }
 
 void RSVP_StopGrTimersOnNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
@@ -333,10 +357,16 @@ void RSVP_StopGrTimersOnNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
         RSVP_StopTimer(timer, local);
 }
 
+static constexpr RSVP_TIMER_DEF_S kCleanBfdNbrTimer{.slot = RSVP_TIMER_CLEAN_BFD_NBR,
+                                                    .ms = 60000,
+                                                    .area = RSVP_MEM_SIGNAL,
+                                                    .noMemory = "malloc memory fail.",
+                                                    .refused = "Bfd For Rsvp timer create failed.\r\n"};
+
 uint32_t RSVP_CreateBfdForRsvpCleanTimer(RSVP_BFD_TEMP_NBR_S *temp, RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_AnyNull({temp, local}) ? uint32_t{RSVP_ERR}
-                                       : RSVP_StartTimer(&temp->cleanTimer, RSVP_TIMER_CLEAN_BFD_NBR, temp->key, local);
+    return RSVP_AnyNull({temp, local}) ? RSVP_ERR
+                                       : RSVP_StartTimer(&temp->cleanTimer, kCleanBfdNbrTimer, temp->key, local);
 }
 
 uint32_t RSVP_ProcCleanBfdNbrTimer(void *param, RSVP_LOCAL_DATA_S *local)
@@ -356,11 +386,16 @@ uint32_t RSVP_ProcCleanBfdNbrTimer(void *param, RSVP_LOCAL_DATA_S *local)
 
 // Sockets
 
+static constexpr RSVP_TIMER_DEF_S kSocketCreateTimer{.slot = RSVP_TIMER_SOCKET_CREATE,
+                                                     .ms = 10000,
+                                                     .noMemory = "malloc memory failed.",
+                                                     .refused = "creat socket delay timer failed."};
+
 uint32_t RSVP_StartSocketDelayCreateTimer(RSVP_SOCKET_CB_S *socket, uint32_t sockHandle, RSVP_LOCAL_DATA_S *local)
 {
     return RSVP_AnyNull({socket, local})
-               ? uint32_t{RSVP_ERR}
-               : RSVP_StartTimer(&socket->delayCreateTimer, RSVP_TIMER_SOCKET_CREATE, sockHandle, local);
+               ? RSVP_ERR
+               : RSVP_StartTimer(&socket->delayCreateTimer, kSocketCreateTimer, sockHandle, local);
 }
 
 void RSVP_StopSocketDelayCreateTimer(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
@@ -389,11 +424,14 @@ uint32_t RSVP_ProcSocketDelayCreateTimer(void *param, RSVP_LOCAL_DATA_S *local)
 
 // Sessions of the socket service's rate control
 
+static constexpr RSVP_TIMER_DEF_S kInetSessionDeleteTimer{
+    .slot = RSVP_TIMER_INET_SESSION_DELETE, .ms = 2000, .area = RSVP_MEM_SIGNAL, .noMemory = "malloc memory fail."};
+
 uint32_t RSVP_CreateDelayDeleteInetSessionTimer(RSVP_INET_SESSION_S *session, RSVP_LOCAL_DATA_S *local)
 {
     return RSVP_AnyNull({session, local})
-               ? uint32_t{RSVP_ERR}
-               : RSVP_StartTimer(&session->delayDelTimer, RSVP_TIMER_INET_SESSION_DELETE, session->key, local);
+               ? RSVP_ERR
+               : RSVP_StartTimer(&session->delayDelTimer, kInetSessionDeleteTimer, session->key, local);
 }
 
 void RSVP_DeleteDelayDeleteInetSessionTimer(RSVP_INET_SESSION_S *session, RSVP_LOCAL_DATA_S *local)
@@ -446,15 +484,24 @@ void RSVP_DeleteSessionCarDelayTimer(RSVP_INET_SESSION_S *session, RSVP_LOCAL_DA
 
 // Displays that wait for path computation
 
+static constexpr RSVP_TIMER_DEF_S kRroCalcTimer{.slot = RSVP_TIMER_RRO_CALC,
+                                                .ms = 60000,
+                                                .ifRunning = RSVP_TIMER_REPLACE,
+                                                .area = RSVP_MEM_SIGNAL,
+                                                .noMemory = "RRO path timer malloc failed"};
+
 uint32_t RSVP_CreateRROReorderTimer(RSVP_RRO_REORDER_CB_S *request, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({request, local}))
         return RSVP_ERR;
-    uint32_t ret = RSVP_StartTimer(&request->timer, RSVP_TIMER_RRO_CALC, request->sequence, local);
+    uint32_t ret = RSVP_StartTimer(&request->timer, kRroCalcTimer, request->sequence, local);
     return ret == RSVP_OK ? RSVP_OK : RSVP_ERR;
 }
 
 // Diagnosis
+
+static constexpr RSVP_TIMER_DEF_S kOrluAbilityTimer{
+    .slot = RSVP_TIMER_ORLU_ABILITY, .ms = 1000, .ifRunning = RSVP_TIMER_REPLACE, .option = RSVP_TIMER_OPTION_NONE};
 
 uint32_t RSVP_StartOrluAbilityRefreshTimer(uint32_t ability, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
@@ -465,7 +512,7 @@ uint32_t RSVP_StartOrluAbilityRefreshTimer(uint32_t ability, const RSVP_PSB_S *p
         return RSVP_OK;
     }
     RSVP_ORLU_ABILITY_TIMER_S param{ability, psb->leafKey};
-    uint32_t ret = RSVP_StartTimer(&local->distributed.orlu->abilityTimer, RSVP_TIMER_ORLU_ABILITY, param, local);
+    uint32_t ret = RSVP_StartTimer(&local->distributed.orlu->abilityTimer, kOrluAbilityTimer, param, local);
     return ret == RSVP_OK ? RSVP_OK : RSVP_ERR;
 }
 
@@ -475,11 +522,16 @@ void RSVP_StopOrluAbilityRefreshTimer(RSVP_LOCAL_DATA_S *local)
         RSVP_StopTimer(&local->distributed.orlu->abilityTimer, local);
 }
 
+static constexpr RSVP_TIMER_DEF_S kDelFixDixPeerTimer{.slot = RSVP_TIMER_DEL_FIX_DIX_PEER,
+                                                      .ms = 180000,
+                                                      .ifRunning = RSVP_TIMER_REPLACE,
+                                                      .option = RSVP_TIMER_OPTION_NONE};
+
 uint32_t RSVP_StartDelFixDixPeerTimer(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}) || !local->distributed.orlu)
         return RSVP_ERR;
-    return RSVP_StartTimer(&local->distributed.orlu->delFixPeerTimer, RSVP_TIMER_DEL_FIX_DIX_PEER, local);
+    return RSVP_StartTimer(&local->distributed.orlu->delFixPeerTimer, kDelFixDixPeerTimer, local);
 }
 
 void RSVP_StopDelFixDixPeerTimer(RSVP_LOCAL_DATA_S *local)
@@ -488,9 +540,12 @@ void RSVP_StopDelFixDixPeerTimer(RSVP_LOCAL_DATA_S *local)
         RSVP_StopTimer(&local->distributed.orlu->delFixPeerTimer, local);
 }
 
+static constexpr RSVP_TIMER_DEF_S kScanDixPeerTimer{
+    .slot = RSVP_TIMER_SCAN_DIX_PEER, .ms = 60000, .option = RSVP_TIMER_OPTION_NONE};
+
 uint32_t RSVP_StartScanDixPeerTimer(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}) || !local->distributed.orlu)
         return RSVP_ERR;
-    return RSVP_StartTimer(&local->distributed.orlu->scanTimer, RSVP_TIMER_SCAN_DIX_PEER, local);
+    return RSVP_StartTimer(&local->distributed.orlu->scanTimer, kScanDixPeerTimer, local);
 }

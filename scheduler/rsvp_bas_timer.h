@@ -1,12 +1,7 @@
 // Timers as features use them. All run on the instance's one timer instance; scheduler/rsvp_sch_timer hands their
-// expiries to the feature. What a second start does stands in the rows of scheduler/rsvp_bas_timer_start.cpp.
+// expiries to the feature. What a second start does stands in the definition of each timer.
 #pragma once
 #include "include/rsvp_fwd.h"
-
-// Stops the timer, frees its parameter and clears the caller's handle; nothing while none runs. Only for timers whose
-// parameter is null or a block of their own. RSVP_ERR when the timer service knew none: the handle is cleared all the
-// same.
-uint32_t RSVP_StopTimer(TimerId *timer, RSVP_LOCAL_DATA_S *local);
 
 // Timers of the instance
 uint32_t RSVP_StartGlobalRefreshTimer(RSVP_LOCAL_DATA_S *local);

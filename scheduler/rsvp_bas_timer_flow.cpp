@@ -3,6 +3,7 @@
 
 #include <iterator>
 
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"
@@ -11,10 +12,17 @@
 #include "platform/channel.h"
 #include "platform/host.h"
 #include "platform/job.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 
-static constexpr RSVP_SOURCE_S kSource{1043, "rsvp_bas_timer"};
+static constexpr RSVP_SOURCE_S kSource{1043, "rsvp_bas_timer_flow"};
 
 static constexpr uint32_t kFlowReleaseMs = 30000;
+
+static constexpr RSVP_TIMER_DEF_S kFlowReleaseTimer{.slot = RSVP_TIMER_FLOW_RELEASE,
+                                                    .ms = kFlowReleaseMs,
+                                                    .isPeriodic = true,
+                                                    .option = RSVP_TIMER_OPTION_NONE,
+                                                    .refused = "RSVP fail to create Flow release timer."};
 
 uint32_t RSVP_StartFlowReleaseTimer(RSVP_LOCAL_DATA_S *local)
 {
@@ -24,12 +32,9 @@ uint32_t RSVP_StartFlowReleaseTimer(RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_ERROR, "Flow release timer existed!\r\n");
         return RSVP_ERR;
     }
-    local->frame.flowReleaseTimer =
-        APPTMR_CreatePeriodTimer(local->frame.timerInst, kFlowReleaseMs, RSVP_TIMER_FLOW_RELEASE, nullptr, 0);
-    if (local->frame.flowReleaseTimer != 0)
-        return RSVP_OK;
-    RSVP_TRACE(RSVP_DBG_ERROR, "RSVP fail to create Flow release timer.");
-    return ZIB_Assert(__FILE__, __LINE__, "no flow release timer");
+    if (RSVP_StartTimer(&local->frame.flowReleaseTimer, kFlowReleaseTimer, local) != RSVP_OK)
+        return RSVP_ASSERT("no flow release timer");
+    return RSVP_OK;
 }
 
 uint32_t RSVP_ProcJobTrigFlowRelTimer(void *, RSVP_LOCAL_DATA_S *local)

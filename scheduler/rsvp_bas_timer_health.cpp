@@ -4,17 +4,17 @@
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"
-#include "include/rsvp_timer_param.h"
 #include "include/rsvp_type_maintain.h"
 #include "platform/calendar.h"
 #include "platform/host.h"
 #include "platform/text.h"
-#include "scheduler/rsvp_bas_timer.h"
 #include "scheduler/rsvp_bas_timer_start.h"
 
-static constexpr RSVP_SOURCE_S kSource{1043, "rsvp_bas_timer"};
+static constexpr RSVP_SOURCE_S kSource{1043, "rsvp_bas_timer_health"};
 
 // One line per kind
+
+static constexpr RSVP_TIMER_DEF_S kHealthLogTimer{.slot = RSVP_TIMER_HEALTH_LOG, .ms = 600000, .area = RSVP_MEM_LOG};
 
 void RSVP_StartOrluHealthLogTimer(const uint32_t *kind, RSVP_LOCAL_DATA_S *local)
 {
@@ -28,7 +28,7 @@ void RSVP_StartOrluHealthLogTimer(const uint32_t *kind, RSVP_LOCAL_DATA_S *local
         RSVP_TRACE(RSVP_DBG_PKTCAP, "Start Orlu Health Timer : The Timer Is Not NULL");
         return;
     }
-    if (RSVP_StartTimer(&node->logTimer, RSVP_TIMER_HEALTH_LOG, *kind, local) != RSVP_OK)
+    if (RSVP_StartTimer(&node->logTimer, kHealthLogTimer, *kind, local) != RSVP_OK)
         RSVP_TRACE(RSVP_DBG_PKTCAP, "Start Orlu Health Timer : Create Orlu Health Timer Failed");
 }
 
@@ -76,6 +76,8 @@ void RSVP_SetOrluHealthFlowCtrlLogTimer(uint32_t componentType, uint32_t pid, Ti
     local->label.flowCtrlLogTimer = timer;
 }
 
+static constexpr RSVP_TIMER_DEF_S kHealthFlowLogTimer{.slot = RSVP_TIMER_HEALTH_FLOW_LOG, .ms = 20000};
+
 void RSVP_StartOrluHealthFlowCtrlLogTimer(uint32_t componentType, uint32_t pid, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
@@ -88,7 +90,7 @@ void RSVP_StartOrluHealthFlowCtrlLogTimer(uint32_t componentType, uint32_t pid, 
     RSVP_TRACE(RSVP_DBG_EVENT, "Start Orlu Health Flow Ctrl Log Timer : Timer Type[%u] Componet Type[%u] PID[0x%x]",
                RSVP_TIMER_HEALTH_FLOW_LOG, componentType, pid);
     RSVP_FLOWCTRL_PEER_S peer{componentType, pid};
-    if (RSVP_StartTimer(&timer, RSVP_TIMER_HEALTH_FLOW_LOG, peer, local) != RSVP_OK) {
+    if (RSVP_StartTimer(&timer, kHealthFlowLogTimer, peer, local) != RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_ERROR, "Start Orlu Health Flow Ctrl Log Timer : Create Timer Failed");
         return;
     }
@@ -108,6 +110,8 @@ void RSVP_StopOrluHealthFlowCtrlLogTimer(uint32_t componentType, uint32_t pid, R
     RSVP_SetOrluHealthFlowCtrlLogTimer(componentType, pid, 0, local);
 }
 
+static constexpr RSVP_TIMER_DEF_S kHealthFlowSampleTimer{.slot = RSVP_TIMER_HEALTH_FLOW_SAMPLE, .ms = 600000};
+
 void RSVP_StartOrluHealthFCSTimer(uint32_t componentType, uint32_t pid, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
@@ -121,7 +125,7 @@ void RSVP_StartOrluHealthFCSTimer(uint32_t componentType, uint32_t pid, RSVP_LOC
                "Start Orlu Health Flow Ctrl sampling Timer : Timer Type[%u] Componet Type[%u] PID[0x%x]",
                RSVP_TIMER_HEALTH_FLOW_SAMPLE, componentType, pid);
     RSVP_FLOWCTRL_PEER_S peer{componentType, pid};
-    if (RSVP_StartTimer(&label.flowCtrlSampleTimer, RSVP_TIMER_HEALTH_FLOW_SAMPLE, peer, local) == RSVP_OK)
+    if (RSVP_StartTimer(&label.flowCtrlSampleTimer, kHealthFlowSampleTimer, peer, local) == RSVP_OK)
         label.flowCtrlSeconds = 0;
 }
 
@@ -146,7 +150,7 @@ static void StoreFlowControl(const RSVP_FLOWCTRL_PEER_S &peer, RSVP_LOCAL_DATA_S
     RSVP_StoreOrluHealthErrorInfo(&peer, &kind, local);
 }
 
-static constexpr uint32_t kNoArgument = 0xFFFFFFFF; // answer of the two expiries
+static constexpr uint32_t kNoArgument = RSVP_NONE; // answer of the two expiries
 
 uint32_t RSVP_ProcOrluHealthFlowCtrlLogTimer(void *param, RSVP_LOCAL_DATA_S *local)
 {

@@ -14,7 +14,7 @@
 #include "platform/text.h"
 #include "scheduler/rsvp_bas_timer_start.h"
 
-static constexpr RSVP_SOURCE_S kSource{1043, "rsvp_bas_timer"};
+static constexpr RSVP_SOURCE_S kSource{1043, "rsvp_bas_timer_log"};
 
 enum : uint32_t { // records of the diagnostic log
     LOG_SEND_FAILURES = 0x09731001,
@@ -22,13 +22,19 @@ enum : uint32_t { // records of the diagnostic log
     LOG_TEM_VERIFICATION = 0x09731007,
 };
 
+static constexpr RSVP_TIMER_DEF_S kLogStatisticTimer{.slot = RSVP_TIMER_LOG_STATISTIC,
+                                                     .ms = 1800000,
+                                                     .isPeriodic = true,
+                                                     .option = RSVP_TIMER_OPTION_NONE,
+                                                     .refused = "RSVP fail to create Log statistic timer."};
+
 uint32_t RSVP_StartLogStatisticTimer(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     if (local->frame.logStatisticTimer != 0)
         return RSVP_FAIL("Log statistic timer existed!\r\n");
-    return RSVP_StartTimer(&local->frame.logStatisticTimer, RSVP_TIMER_LOG_STATISTIC, local);
+    return RSVP_StartTimer(&local->frame.logStatisticTimer, kLogStatisticTimer, local);
 }
 
 static void WriteChannelLogs(RSVP_LOCAL_DATA_S *local)

@@ -19,6 +19,7 @@
 #include "platform/host.h"
 #include "platform/supervisor.h"
 #include "scheduler/rsvp_bas_timer.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 
 static constexpr RSVP_SOURCE_S kSource{1097, "rsvp_sch_cm"};
 
@@ -281,12 +282,12 @@ static uint32_t ProcIfOwner(const uint8_t *bytes, uint32_t operation, uint32_t i
 
 uint32_t RSVP_ProcPidByIfNotifyMsgFromCmd(const uint8_t *bytes, uint32_t operation, RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_AnyNull({bytes, local}) ? uint32_t{RSVP_ERR} : ProcIfOwner(bytes, operation, 0, local);
+    return RSVP_AnyNull({bytes, local}) ? RSVP_ERR : ProcIfOwner(bytes, operation, 0, local);
 }
 
 uint32_t RSVP_ProcPidByIfNotifyMsgFromRestore(const uint8_t *bytes, uint32_t operation, RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_AnyNull({bytes, local}) ? uint32_t{RSVP_ERR} : ProcIfOwner(bytes, operation, 1, local);
+    return RSVP_AnyNull({bytes, local}) ? RSVP_ERR : ProcIfOwner(bytes, operation, 1, local);
 }
 
 void RSVP_ProcPidByIfNotifyMsgWithoutIfIndex(const RSVP_DEPLOY_REC_S *record, uint32_t isRestore,

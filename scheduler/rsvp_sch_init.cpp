@@ -57,7 +57,7 @@ static void SetIdentity(uint32_t pid, uint32_t cid, RSVP_LOCAL_DATA_S *local)
     local->Rsvp0Pid = pid; // until the first instance is known
     local->RsvpPidRole = RSVP_PIDROLE_UNKNOWN;
     local->RsvpWorkMode = RSVP_ROLE_NOT_WORKING;
-    local->frame.OpenSwitchId = 0xFFFFFFFF;
+    local->frame.OpenSwitchId = RSVP_NONE;
 
     CpuTick boot = {};
     QOD_GetCpuTick(&boot);

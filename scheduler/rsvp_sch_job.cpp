@@ -2,6 +2,8 @@
 // entry; rsvp_bas_job holds what features call.
 #include "scheduler/rsvp_sch_job.h"
 
+#include "core/backup/rsvp_cor_ha_aging.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"
@@ -43,7 +45,7 @@ static uint32_t RegisterTypes(RSVP_LOCAL_DATA_S *local)
         if (add(row.type, row.priority, row.isSlow) == ZIB_OK)
             continue;
         RSVP_TRACE(RSVP_DBG_ERROR, "JOB type(type = %u,priority = %u) register failed!(ErrCode = %u)", row.type,
-                   row.priority, uint32_t{RSVP_ERR});
+                   row.priority, RSVP_ERR);
         return RSVP_ERR;
     }
     uint32_t failed = 0;
@@ -222,7 +224,7 @@ uint32_t RSVP_ProcBkdgJobRet(uint32_t ret, RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S
         return RSVP_ERR;
     if (ret != RSVP_BKGD_COMPLETE) {
         if (ret != RSVP_BKGD_CONTINUE)
-            ZIB_Assert(__FILE__, __LINE__, "job kind %u answers %u", job->kind, ret);
+            RSVP_ASSERT("job kind %u answers %u", job->kind, ret);
         return ZIB_JOB_MORE;
     }
     RSVP_CountJobEnd(job->kind, local);
@@ -231,4 +233,41 @@ uint32_t RSVP_ProcBkdgJobRet(uint32_t ret, RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S
     RSVP_Free(&job, local);
     local->frame.JobSendCnt = 0;
     return ZIB_JOB_FINISHED;
+}
+
+void RSVP_DestroyJob(RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}))
+        return;
+    RSVP_TRACE(RSVP_DBG_EVENT, "RSVP HA DestroyJob");
+    RSVP_HA_CancelSlaveAgingJob(local);
+    RSVP_EndOtherJobs(local);
+}
+
+static constexpr RSVP_JOB_DEF_S kSoftStateRefreshJob{
+    .jobType = RSVP_JOBTYPE_LOWEST,
+    .area = RSVP_MEM_SREFRESH,
+    .noMemory = "RSVP_SREFR: Malloc for global soft state refresh bkgd job cb failed when process the timer.",
+    .source = &kSource};
+
+uint32_t RSVP_StartSoftStateRefreshBkgdJob(RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}))
+        return RSVP_ERR;
+    if (RSVP_IsSlave(local)) {
+        RSVP_TRACE(RSVP_DBG_SREFRESH, "slave not start refresh job.");
+        return RSVP_OK;
+    }
+    const RSVP_SESSIONENTRY_S *first = RSVP_TreeFirst(local->model.sessionTree);
+    if (!first) {
+        RSVP_TRACE(RSVP_DBG_SREFRESH,
+                   "RSVP_SREFR: session tree is null when prepare to start global soft state refresh job.");
+        return RSVP_OK;
+    }
+    uint32_t ret = RSVP_StartJob(
+        kSoftStateRefreshJob,
+        {.kind = RSVP_JOB_SOFT_STATE_REFRESH, .resumeSession = RSVP_TreeKey(local->model.sessionTree, first)}, local);
+    if (ret == RSVP_OK || ret == RSVP_NO_MEMORY)
+        return ret;
+    return RSVP_FAIL("RSVP_SREFR: RSVP create global soft state refresh job failed(ErrCode = %u)", ret);
 }

@@ -23,3 +23,9 @@ uint32_t RSVP_ProcLowwerTypeJob(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcLowestTypeJob(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcBkdgJobRet(uint32_t ret, RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local); // frees a finished job
 uint32_t RSVP_NoProcJob(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
+
+// Ends every job but the one whose handler is calling, the standby's aging first.
+void RSVP_DestroyJob(RSVP_LOCAL_DATA_S *local);
+
+// Hands the Path and Resv of every LSP to the neighbour side once more. Master only.
+uint32_t RSVP_StartSoftStateRefreshBkgdJob(RSVP_LOCAL_DATA_S *local);

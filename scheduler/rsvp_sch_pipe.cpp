@@ -6,10 +6,10 @@
 #include "basic/maintain/rsvp_bas_maintain_errpkt.h"
 #include "core/intake/rsvp_cor_proc.h"
 #include "core/lsp/rsvp_cor_act.h"
+#include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_object.h"
-#include "include/rsvp_time.h"
 #include "include/rsvp_type_packet.h"
 #include "platform/bytes.h"
 #include "platform/host.h"
@@ -69,12 +69,12 @@ void RSVP_PipeRecv(uint32_t pipe, uint32_t handle, uint32_t state, RSVP_LOCAL_DA
 
 // One packet
 
-struct MBUF_OWNER {
+struct MBUF_OWNER_S {
     MBUF_S *buf;
-    MBUF_OWNER() : buf(nullptr) {}
-    MBUF_OWNER(const MBUF_OWNER &) = delete;
-    MBUF_OWNER &operator=(const MBUF_OWNER &) = delete;
-    ~MBUF_OWNER() { MBUF_Destroy_fl(buf, __func__, __LINE__); }
+    MBUF_OWNER_S() : buf(nullptr) {}
+    MBUF_OWNER_S(const MBUF_OWNER_S &) = delete;
+    MBUF_OWNER_S &operator=(const MBUF_OWNER_S &) = delete;
+    ~MBUF_OWNER_S() { MBUF_Destroy_fl(buf, __func__, __LINE__); }
 };
 
 static void ReleaseBytes(uint8_t **ref, RSVP_LOCAL_DATA_S *local)
@@ -99,7 +99,7 @@ uint32_t RSVP_PipeDataProc(uint32_t pipe, uint32_t handle, RSVP_LOCAL_DATA_S *lo
 {
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
-    MBUF_OWNER owner;
+    MBUF_OWNER_S owner;
     SOCK_RECV_S info{};
     uint32_t ret = SOCK_RecvMbuf_fl(pipe, 0, &owner.buf, &info, &handle, local->socket.pipeTokens, __func__, __LINE__);
     if (ret == SOCK_RECV_ERROR)

@@ -11,11 +11,11 @@
 #include "core/peers/rsvp_cor_ha_status.h"
 #include "core/peers/rsvp_cor_ha_timer.h"
 #include "core/smooth/rsvp_cor_ha_smooth.h"
+#include "include/rsvp_count.h"
 #include "include/rsvp_lasterr.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"
-#include "include/rsvp_time.h"
 #include "platform/host.h"
 #include "platform/log.h"
 #include "platform/maintenance.h"
@@ -83,7 +83,7 @@ uint32_t RSVP_ProcSspHaMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
 
 static void AnswerOrder(uint32_t msgType, uint32_t ret, RSVP_LOCAL_DATA_S *local)
 {
-    uint32_t value = ret == RSVP_OK ? uint32_t{RSVP_OK} : RSVP_SSP_FAILED;
+    uint32_t value = ret == RSVP_OK ? RSVP_OK : RSVP_SSP_FAILED;
     RSVP_ReliableSendCtrlMsgToSsp(msgType, RSVP_SSP_ANSWER, value, local->RsvpCid, 0, local);
 }
 
@@ -95,7 +95,7 @@ uint32_t RSVP_HA_ProcSspStopPrimaryMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *lo
     if (RSVP_IsSlave(local))
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: I am slave already now, return (Ret=%u)", ret);
     else if (RSVP_IsStoppingWork(local))
-        ret = RSVP_FAIL("RSVP_HA: Stop work is doing now, return (Ret=%u)", uint32_t{RSVP_ERR});
+        ret = RSVP_FAIL("RSVP_HA: Stop work is doing now, return (Ret=%u)", RSVP_ERR);
     else
         ret = RSVP_HA_Master2Slave(local);
     AnswerOrder(HAF_STOP_PRIMARY, ret, local);
@@ -110,11 +110,11 @@ static uint32_t BecomeMaster(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
     }
     if (local->peers.HaStopPrimaryFlag != 0) { // the state of the last time is still being deleted
         SSP_EventLog(local->RsvpCid, 0x906002B, "%s%x", "RSVP", local->RsvpCid);
-        RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: Stop primary is doing now, return (Ret=%u)", uint32_t{RSVP_ERR});
+        RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: Stop primary is doing now, return (Ret=%u)", RSVP_ERR);
         return RSVP_ERR;
     }
     if (RSVP_IsStoppingWork(local))
-        return RSVP_FAIL("RSVP_HA: Stop work is doing now, return (Ret=%u)", uint32_t{RSVP_ERR});
+        return RSVP_FAIL("RSVP_HA: Stop work is doing now, return (Ret=%u)", RSVP_ERR);
     uint32_t ret = RSVP_HA_Slave2Master(msg, local);
     PM_HAStateNotify(static_cast<uint16_t>(local->RsvpWorkMode), local->maintain.pmLib);
     return ret;
@@ -178,7 +178,7 @@ uint32_t RSVP_HA_ProcSspNewBackupMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *loca
                "RSVP_HA: Sended new backup msg ack to SEM, and new backup msg's cause is (BeBackupCause=%u)", cause);
     if (cause <= LAST_CAUSE_WITH_BATCH)
         return BeginBackup(local);
-    return cause == CAUSE_WITHOUT_BATCH ? uint32_t{RSVP_OK} : RSVP_FAIL("RSVP_HA: Invalid BackupCause: %u", cause);
+    return cause == CAUSE_WITHOUT_BATCH ? RSVP_OK : RSVP_FAIL("RSVP_HA: Invalid BackupCause: %u", cause);
 }
 
 uint32_t RSVP_HA_ProcSspBackupGoneMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
@@ -187,10 +187,9 @@ uint32_t RSVP_HA_ProcSspBackupGoneMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *loc
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_HA: Process backup gone msg from SEM.");
     if (!RSVP_IsMaster(local))
-        return RSVP_FAIL("RSVP_HA: Now role is not master, and return (Ret=%u).", uint32_t{RSVP_ERR});
+        return RSVP_FAIL("RSVP_HA: Now role is not master, and return (Ret=%u).", RSVP_ERR);
     if (RSVP_HA_IsSlaveAvailable(local) != 1)
-        return RSVP_FAIL("RSVP_HA: Now backup had not processed start work msg, and return (Ret=%u).",
-                         uint32_t{RSVP_ERR});
+        return RSVP_FAIL("RSVP_HA: Now backup had not processed start work msg, and return (Ret=%u).", RSVP_ERR);
     local->backup.isInstCreated = 0;
     uint32_t ret = RSVP_HA_RunNsrFsm(RSVP_NSR_EV_BACKUP_GONE, local);
     HAF_SendBackupGoneAck(msg);

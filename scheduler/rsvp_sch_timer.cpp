@@ -1,6 +1,7 @@
 // The timer library calls back here. Started by construction, driven by the receive entry.
 #include "scheduler/rsvp_sch_timer.h"
 
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"
@@ -12,7 +13,7 @@
 #include "platform/secrets.h"
 #include "platform/timer.h"
 #include "scheduler/rsvp_bas_dbg.h"
-#include "scheduler/rsvp_bas_timer.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 
 static constexpr RSVP_SOURCE_S kSource{1109, "rsvp_sch_timer"};
 
@@ -70,7 +71,7 @@ void RSVP_TimerDeInit(RSVP_LOCAL_DATA_S *local)
         APPTMR_DeleteLib(frame.timerLib);
         uint32_t left = QOD_MemUserSizeGet(frame.timerMemHandle);
         if (left != 0)
-            ZIB_Assert(__FILE__, __LINE__, "%u bytes of timers are left", left);
+            RSVP_ASSERT("%u bytes of timers are left", left);
     }
     frame.timerLib = nullptr;
     frame.timerInst = nullptr;

@@ -1,10 +1,10 @@
 #include "basic/bfd/rsvp_bas_data_bfd.h"
 
 #include "basic/interface/rsvp_bas_data_if.h"
+#include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_order.h"
 #include "include/rsvp_result.h"
-#include "include/rsvp_time.h"
 #include "include/rsvp_type_bfd.h"
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_nbr.h"

@@ -7,7 +7,7 @@
 #include "basic/codec/rsvp_bas_decode_resv.h"
 #include "basic/codec/rsvp_bas_encdec_p2mp.h"
 
-static constexpr RSVP_SOURCE_S kSource{1167, "rsvp_bas_decode_resv"};
+static constexpr RSVP_SOURCE_S kSource{1167, "rsvp_bas_decode_flowdesc"};
 
 uint32_t RSVP_GetLastFlowDecNode(uint32_t msgType, RSVP_FLOW_DESC_NODE_S **flow,
                                  RSVP_LIST_S<RSVP_FLOW_DESC_NODE_S> *flowList, RSVP_LOCAL_DATA_S *local)

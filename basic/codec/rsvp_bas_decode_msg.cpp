@@ -3,7 +3,7 @@
 #include "basic/codec/rsvp_bas_decode_basobj.h"
 #include "basic/codec/rsvp_bas_encdec_p2mp.h"
 
-static constexpr RSVP_SOURCE_S kSource{1009, "rsvp_bas_decode"};
+static constexpr RSVP_SOURCE_S kSource{1009, "rsvp_bas_decode_msg"};
 
 bool RSVP_OpenInto(const uint8_t *packet, uint32_t length, uint8_t msgType, RSVP_COMM_MSG_S *msg,
                    RSVP_READER_S *objects)

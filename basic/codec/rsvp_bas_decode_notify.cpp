@@ -5,7 +5,7 @@
 #include "basic/codec/rsvp_bas_decode_gmpls.h"
 #include "basic/codec/rsvp_bas_decode_msg.h"
 
-static constexpr RSVP_SOURCE_S kSource{1009, "rsvp_bas_decode"};
+static constexpr RSVP_SOURCE_S kSource{1009, "rsvp_bas_decode_notify"};
 
 // clang-format off
 #define ROW(object, rule, marks, handler) {RSVP_CLASS_##object, rule, marks, handler}

@@ -4,7 +4,7 @@
 #include "basic/codec/rsvp_bas_decode_walk.h"
 #include "include/rsvp_type_route.h"
 
-static constexpr RSVP_SOURCE_S kSource{1166, "rsvp_bas_decode_path"};
+static constexpr RSVP_SOURCE_S kSource{1166, "rsvp_bas_decode_path_route"};
 
 static constexpr uint32_t kHopsMax = 255;
 static constexpr size_t kHopLength = 8; // of every subobject that is taken

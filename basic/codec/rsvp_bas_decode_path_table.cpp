@@ -8,7 +8,7 @@
 #include "basic/codec/rsvp_bas_encdec_dste.h"
 #include "basic/codec/rsvp_bas_encdec_p2mp.h"
 
-static constexpr RSVP_SOURCE_S kSource{1166, "rsvp_bas_decode_path"};
+static constexpr RSVP_SOURCE_S kSource{1166, "rsvp_bas_decode_path_table"};
 
 uint32_t RSVP_ProcNullClass(const uint8_t *, RSVP_OBJ_HEAD_S, RSVP_COMM_MSG_S *, RSVP_DECODE_CTX_S *,
                             RSVP_LOCAL_DATA_S *)

@@ -5,12 +5,12 @@
 #include "basic/codec/rsvp_bas_decode_walk.h"
 #include "basic/model/rsvp_bas_data_del.h"
 #include "basic/model/rsvp_bas_data_psb.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_result.h"
 #include "include/rsvp_type_route.h"
-#include "platform/host.h"
 
-static constexpr RSVP_SOURCE_S kSource{1009, "rsvp_bas_decode"};
+static constexpr RSVP_SOURCE_S kSource{1009, "rsvp_bas_decode_record"};
 
 static bool IsRecordType(uint32_t msgType)
 {
@@ -235,7 +235,7 @@ const RSVP_SESSION_KEY_S *RSVP_GetSessionFromCommonMsg(const RSVP_COMM_MSG_S *ms
         return &msg->resvConf.session;
     default:
         RSVP_RecordRcvPacket(RSVP_ERRPKT_MSG_TYPE, local);
-        (void)ZIB_Assert(__FILE__, __LINE__, "message type %u has no flow descriptors", msgType);
+        (void)RSVP_ASSERT("message type %u has no flow descriptors", msgType);
         return nullptr;
     }
 }

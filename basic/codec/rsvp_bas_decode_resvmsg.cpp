@@ -7,7 +7,7 @@
 #include "basic/codec/rsvp_bas_decode_resv.h"
 #include "include/rsvp_type_packet.h"
 
-static constexpr RSVP_SOURCE_S kSource{1167, "rsvp_bas_decode_resv"};
+static constexpr RSVP_SOURCE_S kSource{1167, "rsvp_bas_decode_resvmsg"};
 
 struct RESV_DECODE_S {
     RSVP_COMM_MSG_S *msg;

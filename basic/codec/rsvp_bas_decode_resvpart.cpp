@@ -8,7 +8,7 @@
 #include "basic/codec/rsvp_bas_encdec_p2mp.h"
 #include "include/rsvp_type_packet.h"
 
-static constexpr RSVP_SOURCE_S kSource{1167, "rsvp_bas_decode_resv"};
+static constexpr RSVP_SOURCE_S kSource{1167, "rsvp_bas_decode_resvpart"};
 
 uint32_t RSVP_DecodeResvObj(RSVP_OBJ_HEAD_S head, RSVP_RESV_DECODE_INFO_S *info, RSVP_DECODE_CTX_S *ctx,
                             const uint8_t *body, RSVP_LOCAL_DATA_S *local)

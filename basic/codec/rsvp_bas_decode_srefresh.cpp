@@ -4,7 +4,7 @@
 #include "basic/codec/rsvp_bas_decode_msg.h"
 #include "basic/codec/rsvp_bas_encdec_fields.h"
 
-static constexpr RSVP_SOURCE_S kSource{1009, "rsvp_bas_decode"};
+static constexpr RSVP_SOURCE_S kSource{1009, "rsvp_bas_decode_srefresh"};
 
 uint32_t RSVP_DecodeMsgIdListObj(const uint8_t *body, RSVP_OBJ_HEAD_S head,
                                  RSVP_SLIST_S<RSVP_MSGID_LIST_NODE_S> *idList, RSVP_DECODE_CTX_S *ctx,

@@ -6,7 +6,7 @@
 #include "basic/codec/rsvp_bas_decode_msg.h"
 #include "basic/codec/rsvp_bas_decode_resv.h"
 #include "basic/codec/rsvp_bas_decode_resvpart.h"
-#include "platform/host.h"
+#include "include/rsvp_assert.h"
 
 static constexpr RSVP_SOURCE_S kSource{1206, "rsvp_bas_decode_tear"};
 
@@ -222,7 +222,7 @@ uint32_t RSVP_DecodeResvTearMsg(const uint8_t *packet, uint32_t length, RSVP_COM
     RSVP_DECODE_CTX_S ctx{};
     RSVP_WALK_S walk{};
     if (!RSVP_OpenInto(packet, length, RSVP_MSG_RESVTEAR, msg, &walk.rest))
-        (void)ZIB_Assert(__FILE__, __LINE__, "Check length failed: %u.", length);
+        (void)RSVP_ASSERT("Check length failed: %u.", length);
     else if (DecodeResvTear(&walk, msg, &ctx, local) == RSVP_OK &&
              RSVP_CheckMaskForResvTearMsg(&ctx, local) == RSVP_OK) {
         msg->mask = ctx.mask;

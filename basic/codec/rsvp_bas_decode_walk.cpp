@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-static constexpr RSVP_SOURCE_S kSource{1009, "rsvp_bas_decode"};
+static constexpr RSVP_SOURCE_S kSource{1009, "rsvp_bas_decode_walk"};
 
 void RSVP_TraceNullObject(RSVP_OBJ_HEAD_S head, const char *msgName, RSVP_LOCAL_DATA_S *local)
 {

@@ -2,9 +2,9 @@
 
 #include "basic/codec/rsvp_bas_encode.h"
 #include "basic/cspf/rsvp_bas_encdec_teci_qryhop.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_type_msg.h"
-#include "platform/host.h"
 
 uint32_t RSVP_EncInstanceObjProc(const uint32_t *instances, uint32_t cType, uint8_t *place, uint16_t *length,
                                  RSVP_LOCAL_DATA_S *local)
@@ -12,7 +12,7 @@ uint32_t RSVP_EncInstanceObjProc(const uint32_t *instances, uint32_t cType, uint
     if (RSVP_AnyNull({instances, place, length, local}))
         return RSVP_ERR;
     if (cType != RSVP_HELLO_REQUEST && cType != RSVP_HELLO_ACK)
-        return ZIB_Assert(__FILE__, __LINE__, "hello of C-Type %u", cType);
+        return RSVP_ASSERT("hello of C-Type %u", cType);
     RSVP_WRITER_S io = RSVP_OpenObject(place, *length, RSVP_CLASS_HELLO, static_cast<uint8_t>(cType));
     WIRE_U32(instances[0]);
     WIRE_U32(instances[1]);

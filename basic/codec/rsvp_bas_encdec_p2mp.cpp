@@ -7,7 +7,7 @@
 #include "basic/codec/rsvp_bas_encode.h"
 #include "basic/codec/rsvp_bas_encode_obj.h"
 #include "basic/codec/rsvp_bas_encode_path.h"
-#include "platform/host.h"
+#include "include/rsvp_assert.h"
 #include "scheduler/rsvp_bas_dbg.h"
 
 static constexpr RSVP_SOURCE_S kSource{1015, "rsvp_bas_encdec_p2mp"};
@@ -84,7 +84,7 @@ uint32_t RSVP_P2MP_EncSubLspDescriptorList(const RSVP_LIST_S<RSVP_S2L_DESC_NODE_
         return RSVP_ERR;
     const RSVP_S2L_DESC_NODE_S *first = RSVP_ListFirst(*descList);
     if (!first)
-        (void)ZIB_Assert(__FILE__, __LINE__, "no S2L sub-LSP to describe");
+        (void)RSVP_ASSERT("no S2L sub-LSP to describe");
 
     uint16_t start = *length;
     auto next = [&] { return place + (*length - start); };

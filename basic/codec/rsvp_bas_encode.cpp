@@ -6,6 +6,7 @@
 #include "basic/codec/rsvp_bas_encode_resv.h"
 #include "basic/codec/rsvp_bas_encode_send.h"
 #include "basic/hello/rsvp_bas_hello.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_local.h"
 #include "include/rsvp_type_msg.h"
 #include "platform/host.h"
@@ -43,7 +44,7 @@ uint32_t RSVP_EncodePacket(RSVP_COMM_MSG_S *msg, uint16_t *length, RSVP_LOCAL_DA
     case RSVP_MSG_RESPONSE:
         return RSVP_EncResponseMsgProc(msg, packet, length, local);
     default:
-        return ZIB_Assert(__FILE__, __LINE__, "message type %u has no encoder", msg->head.msgType);
+        return RSVP_ASSERT("message type %u has no encoder", msg->head.msgType);
     }
 }
 

@@ -4,10 +4,10 @@
 #include "basic/codec/rsvp_bas_encode.h"
 #include "basic/codec/rsvp_bas_encode_obj.h"
 #include "basic/codec/rsvp_bas_encode_resv.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
-#include "platform/host.h"
 
-static constexpr RSVP_SOURCE_S kSource{1020, "rsvp_bas_encode"};
+static constexpr RSVP_SOURCE_S kSource{1020, "rsvp_bas_encode_err"};
 
 // A record without a reason for the failure sends none.
 static uint32_t EncodeDownReason(const RSVP_DOWN_REASON_S &reason, uint8_t *place, uint16_t *length,
@@ -61,14 +61,14 @@ static uint32_t EncodeFailedReservation(const RSVP_COMM_MSG_S *msg, uint8_t *obj
     auto next = [&] { return objects + *length; };
     const RSVP_FLOW_DESC_NODE_S *flow = RSVP_ListFirst(msg->resv.flowList);
     if (!flow)
-        return ZIB_Assert(__FILE__, __LINE__, "no flow descriptor");
+        return RSVP_ASSERT("no flow descriptor");
     uint32_t result = RSVP_EncFlowSpecObjProc(&flow->flowSpec, next(), length, local);
     if (result != RSVP_OK)
         return RSVP_FAIL("encode resverr msg flowspec object Fail(ErrCode = %d).\r\n", result);
 
     const RSVP_FILTER_SPEC_NODE_S *filter = RSVP_ListFirst(flow->filterList);
     if (!filter)
-        return ZIB_Assert(__FILE__, __LINE__, "flow descriptor without a sender");
+        return RSVP_ASSERT("flow descriptor without a sender");
     result = RSVP_EncFilterspecObjProc(&filter->filterSpec, next(), length, local);
     if (result != RSVP_OK)
         return RSVP_FAIL("encode resverr msg filterspec object Fail(ErrCode = %d).\r\n", result);

@@ -6,11 +6,12 @@
 #include "basic/codec/rsvp_bas_encdec_p2mp.h"
 #include "basic/codec/rsvp_bas_encdec_p2p.h"
 #include "basic/codec/rsvp_bas_encode.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "platform/host.h"
 #include "platform/secrets.h"
 
-static constexpr RSVP_SOURCE_S kSource{1020, "rsvp_bas_encode"};
+static constexpr RSVP_SOURCE_S kSource{1020, "rsvp_bas_encode_obj"};
 
 uint32_t RSVP_EncSessionObjProc(const RSVP_SESSION_KEY_S *session, uint8_t *place, uint16_t *length,
                                 RSVP_LOCAL_DATA_S *local)
@@ -33,7 +34,7 @@ uint32_t RSVP_EncSenderTemplateObjProc(const RSVP_SENDER_TEMPLATE_KEY_S *sender,
         return RSVP_P2P_EncSenderTemplateObjProc(sender, place, length, local);
     if (sender->cType == RSVP_SENDER_P2MP)
         return RSVP_P2MP_EncSenderTemplateObjProc(sender, place, length, local);
-    return ZIB_Assert(__FILE__, __LINE__, "sender template of C-Type %u", sender->cType);
+    return RSVP_ASSERT("sender template of C-Type %u", sender->cType);
 }
 
 uint32_t RSVP_EncFilterspecObjProc(const RSVP_SENDER_TEMPLATE_KEY_S *filterSpec, uint8_t *place, uint16_t *length,
@@ -247,7 +248,7 @@ uint32_t RSVP_EncLabelSetObjProc(const RSVP_LABEL_SET_S *sets, uint8_t *place, u
     while (set != sets + RSVP_LABEL_SET_ACTIONS && (set->count == 0 || !set->elements))
         set++;
     if (set == sets + RSVP_LABEL_SET_ACTIONS)
-        return ZIB_Assert(__FILE__, __LINE__, "label set without a label");
+        return RSVP_ASSERT("label set without a label");
 
     RSVP_WRITER_S io = RSVP_OpenObject(place, *length, RSVP_CLASS_LABEL_SET, 1);
     WIRE_U8(set->action);

@@ -9,12 +9,13 @@
 #include "basic/codec/rsvp_bas_encode.h"
 #include "basic/codec/rsvp_bas_encode_obj.h"
 #include "basic/hello/rsvp_bas_gr.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_type_route.h"
 #include "platform/host.h"
 #include "platform/number.h"
 
-static constexpr RSVP_SOURCE_S kSource{1020, "rsvp_bas_encode"};
+static constexpr RSVP_SOURCE_S kSource{1020, "rsvp_bas_encode_path"};
 
 static bool IsGmpls(const RSVP_PATH_PART_S &path)
 {
@@ -58,7 +59,7 @@ uint32_t RSVP_EncERObjProc_Ex(const RSVP_ERO_INFO_S *ero, uint8_t *place, uint16
     if (RSVP_AnyNull({ero, place, length, local}))
         return RSVP_ERR;
     if (ero->count == 0)
-        (void)ZIB_Assert(__FILE__, __LINE__, "explicit route without a hop");
+        (void)RSVP_ASSERT("explicit route without a hop");
     RSVP_WRITER_S io = isSecondary != 0 ? RSVP_OpenObject(place, *length, RSVP_CLASS_SERO, RSVP_SECONDARY_ROUTE)
                                         : RSVP_OpenObject(place, *length, RSVP_CLASS_ERO, RSVP_CTYPE_IPV4);
     for (uint32_t i = 0; i < ero->count && io.ok; i++)
@@ -116,7 +117,7 @@ uint32_t RSVP_EncXRObjProc(const RSVP_XRO_INFO_S *xro, uint8_t *place, uint16_t 
     if (RSVP_AnyNull({xro, place, length, local}))
         return RSVP_ERR;
     if (xro->count == 0)
-        (void)ZIB_Assert(__FILE__, __LINE__, "exclude route without an address");
+        (void)RSVP_ASSERT("exclude route without an address");
     RSVP_WRITER_S io = RSVP_OpenObject(place, *length, RSVP_CLASS_XRO, RSVP_CTYPE_IPV4);
     for (uint32_t i = 0; i < xro->count && io.ok; i++) {
         const RSVP_XRO_ENTRY_S &entry = xro->entries[i];
@@ -390,7 +391,7 @@ static uint32_t EncodeClassType(RSVP_COMM_MSG_S *msg, uint8_t *place, uint16_t *
                                         : RSVP_OK;
     if (classType.count >= 2 && classType.count <= 8)
         return RSVP_EncExtendedClassTypeObjProc(&msg->path.classType, place, length, local);
-    return ZIB_Assert(__FILE__, __LINE__, "%u class types", classType.count);
+    return RSVP_ASSERT("%u class types", classType.count);
 }
 
 static uint32_t EncodeLeaves(RSVP_COMM_MSG_S *msg, uint8_t *place, uint16_t *length, RSVP_LOCAL_DATA_S *local)
@@ -455,7 +456,7 @@ static bool HasItsRoutes(const RSVP_COMM_MSG_S *msg)
     bool isComplete = (!RSVP_IsPresent(msg, RSVP_HAS_ERO) || (first && first->ero)) &&
                       (!RSVP_IsPresent(msg, RSVP_HAS_XRO) || msg->path.xro);
     if (!isComplete)
-        (void)ZIB_Assert(__FILE__, __LINE__, "a Path without the route that it is marked with");
+        (void)RSVP_ASSERT("a Path without the route that it is marked with");
     return isComplete;
 }
 

@@ -8,6 +8,7 @@
 #include "basic/codec/rsvp_bas_encode_obj.h"
 #include "core/backup/rsvp_cor_ha_rbackup_if.h"
 #include "core/reliable/rsvp_cor_auth.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_type_addr.h"
 #include "include/rsvp_type_auth.h"
@@ -15,7 +16,7 @@
 #include "platform/host.h"
 #include "platform/number.h"
 
-static constexpr RSVP_SOURCE_S kSource{1020, "rsvp_bas_encode"};
+static constexpr RSVP_SOURCE_S kSource{1020, "rsvp_bas_encode_send"};
 
 static constexpr uint32_t kMessageIdLength = 12;
 static constexpr uint32_t kIntegrityHead = 20; // an INTEGRITY object without its digest
@@ -95,7 +96,7 @@ uint32_t RSVP_EncSRefreshMsgProc(RSVP_COMM_MSG_S *msg, uint8_t *packet, uint16_t
     if (RSVP_AnyNull({msg, packet, length, local}))
         return RSVP_ERR;
     if (!RSVP_IsPresent(msg, RSVP_HAS_MESSAGE_ID_LIST))
-        (void)ZIB_Assert(__FILE__, __LINE__, "summary refresh without a list of identifiers");
+        (void)RSVP_ASSERT("summary refresh without a list of identifiers");
     auto next = [&] { return packet + RSVP_IP_HEAD + RSVP_COMMON_HEAD + *length; };
     if (RSVP_EncKeptObjects(msg, next(), length, local) != RSVP_OK)
         return RSVP_ERR;
@@ -136,7 +137,7 @@ static uint32_t ChooseInserts(const RSVP_PKT_INFO_S *pkt, const RSVP_CFG_AUTH_S 
     if (!auth)
         return RSVP_OK;
     if (!sendAddr)
-        return ZIB_Assert(__FILE__, __LINE__, "no address to authenticate a packet for");
+        return RSVP_ASSERT("no address to authenticate a packet for");
     if (RSVP_GetSendAuthKeyId(sendAddr, auth, inserts->integrity.keyId, local) != RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_AUTH, "Get send auth key id failed!");
         return RSVP_OK;
@@ -192,7 +193,7 @@ uint32_t RSVP_ReEncodePacket(RSVP_PKT_INFO_S *pkt, const RSVP_CFG_AUTH_S *auth, 
         pkt->usPktLen = ReadU16(pkt->pucPkt + 2);
     pkt->usIpHdrLen = static_cast<uint16_t>((pkt->pucPkt[0] & 0x0F) * 4);
     if (pkt->usIpHdrLen < RSVP_IP_HEAD || pkt->usPktLen < pkt->usIpHdrLen + RSVP_COMMON_HEAD)
-        return ZIB_Assert(__FILE__, __LINE__, "%u bytes are no packet", pkt->usPktLen);
+        return RSVP_ASSERT("%u bytes are no packet", pkt->usPktLen);
 
     INSERTS_S inserts{};
     if (ChooseInserts(pkt, auth, sendAddr, &inserts, local) != RSVP_OK || pkt->usPktLen + inserts.bytes > 0xFFFF)

@@ -7,6 +7,7 @@
 #include "basic/model/rsvp_bas_data_link.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_object.h"
@@ -16,7 +17,6 @@
 #include "include/rsvp_type_msg.h"
 #include "include/rsvp_type_nbr.h"
 #include "include/rsvp_type_psb.h"
-#include "platform/host.h"
 
 static constexpr RSVP_SOURCE_S kSource{1138, "rsvp_bas_detour_query"};
 
@@ -49,7 +49,7 @@ void RSVP_DB_FillDetourInfoInPathMsg(const RSVP_PSB_NBR_NODE_S *downNode, RSVP_C
     detour->count = 0;
     for (const RSVP_DETOUR_PAIR_S &pair : info->pairTree) {
         if (detour->count == info->DetourInfoCnt) {
-            ZIB_Assert(__FILE__, __LINE__, "more than %u detour pairs", info->DetourInfoCnt);
+            RSVP_ASSERT("more than %u detour pairs", info->DetourInfoCnt);
             break;
         }
         detour->entries[detour->count++] = pair.key;
@@ -59,11 +59,11 @@ void RSVP_DB_FillDetourInfoInPathMsg(const RSVP_PSB_NBR_NODE_S *downNode, RSVP_C
     RSVP_SetObject(msg->mask, RSVP_HAS_DETOUR);
 }
 
-struct RemoteHops {
+struct REMOTE_HOPS_S {
     const RSVP_ERO_ENTRY_S *first;
     uint32_t count;
 };
-static RemoteHops HopsBehindThisRouter(const RSVP_ERO_INFO_S *ero, const RSVP_LOCAL_DATA_S *local)
+static REMOTE_HOPS_S HopsBehindThisRouter(const RSVP_ERO_INFO_S *ero, const RSVP_LOCAL_DATA_S *local)
 {
     uint32_t own = 0;
     while (own < ero->count && RSVP_IsLocalAddr(ero->entries[own].address, local))
@@ -76,8 +76,8 @@ uint32_t RSVP_CheckTwoEroEqual(const RSVP_ERO_INFO_S *a, const RSVP_ERO_INFO_S *
     if (RSVP_AnyNull({a, b, local}))
         return 1;
     RSVP_TRACE(RSVP_DBG_FRR, "Check detour MP.");
-    const RemoteHops left = HopsBehindThisRouter(a, local);
-    const RemoteHops right = HopsBehindThisRouter(b, local);
+    const REMOTE_HOPS_S left = HopsBehindThisRouter(a, local);
+    const REMOTE_HOPS_S right = HopsBehindThisRouter(b, local);
     if (left.count == 0 || left.count != right.count)
         return 1;
     return std::memcmp(left.first, right.first, left.count * sizeof(*left.first)) != 0;

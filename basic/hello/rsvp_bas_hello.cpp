@@ -9,12 +9,12 @@
 #include "core/hello/rsvp_cor_hello.h"
 #include "core/hello/rsvp_cor_hello_timer.h"
 #include "core/intake/rsvp_cor_proc_send.h"
-#include "include/rsvp_time.h"
+#include "include/rsvp_assert.h"
+#include "include/rsvp_count.h"
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_if_stat.h"
 #include "include/rsvp_type_nbr.h"
 #include "include/rsvp_type_packet.h"
-#include "platform/host.h"
 
 static constexpr RSVP_SOURCE_S kSource{1026, "rsvp_bas_hello"};
 
@@ -51,7 +51,7 @@ uint32_t RSVP_SendHelloMsg(const uint32_t *localAddr, const uint32_t *nbrAddr, u
     if (RSVP_AnyNull({localAddr, nbrAddr, hello, local}))
         return RSVP_ERR;
     if (mode < RSVP_HELLO_SEND_REQUEST || mode > RSVP_HELLO_SEND_DISABLE)
-        return ZIB_Assert(__FILE__, __LINE__, "hello of mode %u", mode);
+        return RSVP_ASSERT("hello of mode %u", mode);
     RSVP_TRACE(RSVP_DBG_HELLO, "send hello message(ctype = %u, dst addr = 0x%x).", mode, *nbrAddr);
 
     bool isDisable = mode == RSVP_HELLO_SEND_DISABLE;
@@ -131,7 +131,7 @@ uint32_t RSVP_EncHelloMsgProc(RSVP_COMM_MSG_S *msg, uint8_t *packet, uint16_t *l
         return RSVP_ERR;
     const RSVP_HELLO_PART_S &hello = msg->hello;
     if (!RSVP_IsPresent(msg, RSVP_HAS_HELLO))
-        return ZIB_Assert(__FILE__, __LINE__, "a Hello without its object");
+        return RSVP_ASSERT("a Hello without its object");
 
     auto next = [&] { return packet + RSVP_IP_HEAD + RSVP_COMMON_HEAD + *length; };
     const uint32_t instances[] = {hello.srcInstance, hello.dstInstance};

@@ -11,45 +11,19 @@
 #include "core/bfd/rsvp_cor_bfd_cfghandler.h"
 #include "core/bypass/rsvp_cor_frr_timer.h"
 #include "core/interface/rsvp_cor_if.h"
+#include "include/rsvp_assert.h"
+#include "include/rsvp_count.h"
 #include "include/rsvp_free_all.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_order.h"
 #include "include/rsvp_result.h"
-#include "include/rsvp_time.h"
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_if_stat.h"
 #include "include/rsvp_type_job.h"
 #include "platform/host.h"
-#include "scheduler/rsvp_bas_timer.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 
 static constexpr RSVP_SOURCE_S kSource{1005, "rsvp_bas_data_if"};
-
-// Jobs of one interface: one of each class at a time. The classes are the kinds named here and all others together;
-// each comparison asks 'is it this class?', no before yes.
-int32_t RSVP_Compare_IfJobCb(const RSVP_JOB_CB_S *a, const RSVP_JOB_CB_S *b)
-{
-    if (RSVP_AnyNull({a, b}))
-        return 0;
-    if (a->ifIndex != b->ifIndex)
-        return RSVP_Order(a->ifIndex, b->ifIndex);
-
-    static constexpr struct {
-        uint32_t first;
-        uint32_t last;
-    } kClasses[] = {
-        {RSVP_JOB_IF_P2MP_DISABLE, RSVP_JOB_IF_P2MP_DISABLE},
-        {RSVP_JOB_BFD_IF_CAP, RSVP_JOB_BFD_IF_CAP},
-        {RSVP_JOB_GMPLS_IF_49, RSVP_JOB_GMPLS_IF_51},
-        {RSVP_JOB_GRACEFUL_SHUT, RSVP_JOB_GRACEFUL_SHUT},
-    };
-    for (const auto &jobClass : kClasses) {
-        bool isA = a->kind >= jobClass.first && a->kind <= jobClass.last;
-        bool isB = b->kind >= jobClass.first && b->kind <= jobClass.last;
-        if (isA != isB)
-            return isA ? 1 : -1;
-    }
-    return 0;
-}
 
 // Entries
 
@@ -58,14 +32,14 @@ uint32_t RSVP_InitIfEntry(RSVP_IFENTRY_S *ifEntry, uint32_t ifIndex, RSVP_LOCAL_
     if (RSVP_AnyNull({ifEntry, local}))
         return RSVP_ERR;
     ifEntry->IfIndex = ifIndex;
-    ifEntry->ownerPid = 0xFFFFFFFF;
+    ifEntry->ownerPid = RSVP_NONE;
     ifEntry->ccIfIndex = RSVP_NO_IF;
     ifEntry->ifmVer = local->interface.ifmVersion;
     ifEntry->BatchUpdateVer = local->backup.BatchUpdateVer;
     RSVP_LIST_INIT(ifEntry->addrList, listNode);
     if (ifIndex == RSVP_DEFAULT_IF) {
-        ifEntry->IfMtu = 0xFFFFFFFF;
-        ifEntry->MplsMtu = 0xFFFFFFFF;
+        ifEntry->IfMtu = RSVP_NONE;
+        ifEntry->MplsMtu = RSVP_NONE;
     }
 
     ifEntry->uiBfdSupport = 1;
@@ -244,7 +218,7 @@ uint32_t RSVP_DeleteIfEntryByPointer(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S 
         bool isMoving = addr.address == local->LsrId && RSVP_IsFirstInstance(local) && ifEntry != defaultEntry &&
                         ifEntry->ucIfPhyType != RSVP_IF_TE_LINK;
         if (isMoving && !defaultEntry) {
-            ZIB_Assert(__FILE__, __LINE__, "no default entry");
+            RSVP_ASSERT("no default entry");
             return RSVP_OK;
         }
         RSVP_ListRemove(ifEntry->addrList, &addr);
@@ -287,8 +261,8 @@ uint32_t RSVP_UpdateLoopbackIfEntry(RSVP_IFENTRY_S *ifEntry, const RSVP_IFM_ADDR
 {
     if (RSVP_AnyNull({ifEntry, record, local}))
         return RSVP_ERR;
-    ifEntry->IfMtu = 0xFFFFFFFF;
-    ifEntry->MplsMtu = 0xFFFFFFFF;
+    ifEntry->IfMtu = RSVP_NONE;
+    ifEntry->MplsMtu = RSVP_NONE;
     ifEntry->IfState = 1;
     ifEntry->subscrState = RSVP_IF_SUB_FULL;
     ifEntry->infoMask = RSVP_IF_INFO_ALL;
@@ -357,7 +331,7 @@ uint32_t RSVP_AddLoopbackIpAddr(RSVP_IFENTRY_S *ifEntry, const RSVP_IFM_ADDR_S *
     }
     if (RSVP_TreeInsert(local->interface.addrTree, addr)) {
         RSVP_Free(&addr, local);
-        return ZIB_Assert(__FILE__, __LINE__, "address exists");
+        return RSVP_ASSERT("address exists");
     }
     ifEntry->MainIpAddr = addr->address;
     RSVP_ListPushFront(ifEntry->addrList, addr);

@@ -2,8 +2,6 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
-int32_t RSVP_Compare_IfJobCb(const RSVP_JOB_CB_S *a, const RSVP_JOB_CB_S *b);
-
 // RSVP_EXISTS with the entry when there is one already.
 uint32_t RSVP_CreateIfEntry(uint32_t ifIndex, RSVP_IFENTRY_S **out, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_InitIfEntry(RSVP_IFENTRY_S *ifEntry, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);

@@ -1,11 +1,12 @@
 #include "basic/maintain/rsvp_bas_healtherr.h"
 
 #include "core/config/rsvp_cor_cfg.h"
+#include "include/rsvp_assert.h"
+#include "include/rsvp_count.h"
 #include "include/rsvp_free_all.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_order.h"
-#include "include/rsvp_time.h"
 #include "include/rsvp_type_maintain.h"
 #include "platform/host.h"
 #include "platform/log.h"
@@ -74,12 +75,12 @@ void RSVP_OrluHealthErrRsvpLspNumExd(const void *info, const uint32_t *kind, cha
     AddLength(written, text, length, local);
 }
 
-struct ComponentName {
+struct COMPONENT_NAME_S {
     char text[RSVP_COMPONENT_NAME_SIZE];
 };
-static ComponentName NameOf(const RSVP_FLOWCTRL_PEER_S *peer, RSVP_LOCAL_DATA_S *local)
+static COMPONENT_NAME_S NameOf(const RSVP_FLOWCTRL_PEER_S *peer, RSVP_LOCAL_DATA_S *local)
 {
-    ComponentName name;
+    COMPONENT_NAME_S name;
     uint32_t kind = 0; // of the health error; known here
     RSVP_GetOrluHealthFlowCtrlComponetStrName(peer->componentType, name.text, &kind, local);
     return name;
@@ -163,7 +164,7 @@ RSVP_ORLU_HEALTH_ERROR_DETAIL_NODE_S *RSVP_CreateOrluHealthErrDetailListNode(con
     auto *detail = length != 0 ? RSVP_New<RSVP_ORLU_HEALTH_ERROR_DETAIL_NODE_S>(RSVP_MEM_LOG, local) : nullptr;
     if (!detail) {
         if (length != 0)
-            ZIB_Assert(__FILE__, __LINE__, "no memory for a health error");
+            RSVP_ASSERT("no memory for a health error");
         RSVP_Free(&text, local);
         return nullptr;
     }

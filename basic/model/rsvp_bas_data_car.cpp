@@ -5,14 +5,14 @@
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_wl.h"
 #include "basic/socket/rsvp_bas_socket_spec.h"
+#include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
-#include "include/rsvp_time.h"
-#include "include/rsvp_timer_param.h"
 #include "include/rsvp_type_addr.h"
 #include "include/rsvp_type_car.h"
 #include "include/rsvp_type_nbr.h"
 #include "include/rsvp_type_psb.h"
 #include "scheduler/rsvp_bas_timer.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 
 static constexpr RSVP_SOURCE_S kSource{1007, "rsvp_bas_data_car"};
 
@@ -169,6 +169,12 @@ uint32_t RSVP_DynamicAdjustSessionCar(const uint32_t *localAddr, const uint32_t 
     return RSVP_OK;
 }
 
+static constexpr RSVP_TIMER_DEF_S kSessionCarTimer{.slot = RSVP_TIMER_SESSION_CAR,
+                                                   .ms = kDelayMs,
+                                                   .area = RSVP_MEM_SIGNAL,
+                                                   .noMemory = RSVP_CALLER_LOGS,
+                                                   .refused = RSVP_CALLER_LOGS};
+
 uint32_t RSVP_StartSessionCarDelayTimer(RSVP_INET_SESSION_S *session, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({session, local}))
@@ -182,8 +188,7 @@ uint32_t RSVP_StartSessionCarDelayTimer(RSVP_INET_SESSION_S *session, RSVP_LOCAL
         return RSVP_OK;
     }
 
-    uint32_t ret = RSVP_StartOnceTimer(&session->delayTimer, RSVP_TIMER_SESSION_CAR, kDelayMs, session->key,
-                                       RSVP_MEM_SIGNAL, local);
+    uint32_t ret = RSVP_StartTimer(&session->delayTimer, kSessionCarTimer, session->key, local);
     if (ret == RSVP_NO_MEMORY)
         RSVP_TRACE(RSVP_DBG_ERROR, "[RSVP-TE session car]: Failed to allocate memory.");
     else if (ret != RSVP_OK)

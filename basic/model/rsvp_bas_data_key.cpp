@@ -2,10 +2,10 @@
 
 #include <functional>
 
+#include "include/rsvp_assert.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_order.h"
 #include "include/rsvp_type_msg.h"
-#include "platform/host.h"
 
 int32_t RSVP_CompareUint32(const uint32_t *a, const uint32_t *b)
 {
@@ -204,7 +204,7 @@ uint32_t RSVP_Is_Equal_SenderTemplate(const RSVP_SENDER_TEMPLATE_KEY_S *a, const
     if (RSVP_AnyNull({a, b}) || a->cType != b->cType)
         return 0;
     if (a->cType != RSVP_SENDER_P2P && a->cType != RSVP_SENDER_P2MP) {
-        ZIB_Assert(__FILE__, __LINE__, "sender template of C-Type %u", a->cType);
+        RSVP_ASSERT("sender template of C-Type %u", a->cType);
         return 0;
     }
     if (a->sender != b->sender || a->lspId != b->lspId)

@@ -19,11 +19,11 @@
 #include "core/reliable/rsvp_cor_auth.h"
 #include "core/reliable/rsvp_cor_reliable.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
+#include "include/rsvp_assert.h"
+#include "include/rsvp_count.h"
 #include "include/rsvp_free_all.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_order.h"
-#include "include/rsvp_time.h"
-#include "include/rsvp_timer_param.h"
 #include "include/rsvp_type_auth.h"
 #include "include/rsvp_type_car.h"
 #include "include/rsvp_type_frr.h"
@@ -33,9 +33,9 @@
 #include "include/rsvp_type_psb.h"
 #include "include/rsvp_type_psb_nbr.h"
 #include "include/rsvp_type_srefresh.h"
-#include "platform/host.h"
 #include "platform/secrets.h"
 #include "scheduler/rsvp_bas_timer.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 
 static constexpr RSVP_SOURCE_S kSource{1007, "rsvp_bas_data_nbr"};
 
@@ -66,11 +66,6 @@ int32_t RSVP_Compare_ResvRecvNbrCache(const RSVP_CACHE_S *a, const RSVP_CACHE_S 
     if (order == 0)
         order = RSVP_Order(a->type, b->type);
     return order != 0 ? order : RSVP_ComparePointer(a, b);
-}
-
-int32_t RSVP_Compare_NbrJobCb(const RSVP_JOB_CB_S *a, const RSVP_JOB_CB_S *b)
-{
-    return RSVP_OrderBy(a, b, &RSVP_JOB_CB_S::kind, &RSVP_JOB_CB_S::localAddr, &RSVP_JOB_CB_S::nbrAddr);
 }
 
 int32_t RSVP_CompareTelinkNbr(const uint32_t *a, const uint32_t *b)
@@ -125,7 +120,7 @@ uint32_t RSVP_DATA_CreateNbr(const uint32_t *localAddr, const uint32_t *nbrAddr,
     RSVP_TRACE(RSVP_DBG_FRR, "Create nbr local=0x%x nbr=0x%x.", *localAddr, *nbrAddr);
 
     if (RSVP_TreeInsert(local->model.nbrTree, nbr)) {
-        ZIB_Assert(__FILE__, __LINE__, "neighbour exists");
+        RSVP_ASSERT("neighbour exists");
         RSVP_CountDown(local->model.NbrCount);
         RSVP_Free(&nbr, local);
         return RSVP_ERR;
@@ -198,7 +193,7 @@ void RSVP_IncReferenceToNbr(RSVP_NBR_S *nbr)
     if (RSVP_AnyNull({nbr}))
         return;
     if (!RSVP_CountUp(nbr->refCount))
-        ZIB_Assert(__FILE__, __LINE__, "too many references");
+        RSVP_ASSERT("too many references");
 }
 
 uint32_t RSVP_DecReferenceToNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
@@ -206,7 +201,7 @@ uint32_t RSVP_DecReferenceToNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({nbr, local}))
         return RSVP_ERR;
     if (!RSVP_DropReference(nbr->refCount))
-        return ZIB_Assert(__FILE__, __LINE__, "no reference");
+        return RSVP_ASSERT("no reference");
     return RSVP_CheckAndDeleteNbr(nbr, local);
 }
 
@@ -240,6 +235,9 @@ uint32_t RSVP_CheckAndDeleteNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
     return RSVP_DynamicAdjustSessionCar(&anyAddr, &nbr->key.nbrAddr, socket, local);
 }
 
+static constexpr RSVP_TIMER_DEF_S kNbrDeleteTimer{
+    .slot = RSVP_TIMER_NBR_DELETE, .ms = kDelayDeleteMs, .noMemory = RSVP_CALLER_LOGS, .refused = RSVP_CALLER_LOGS};
+
 uint32_t RSVP_StartNbrDelayDelTimer(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({nbr, local}))
@@ -251,8 +249,7 @@ uint32_t RSVP_StartNbrDelayDelTimer(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
         return RSVP_OK;
     }
 
-    uint32_t ret = RSVP_StartOnceTimer(&nbr->delayDelTimer, RSVP_TIMER_NBR_DELETE, kDelayDeleteMs, nbr->key,
-                                       RSVP_MEM_TIMER, local);
+    uint32_t ret = RSVP_StartTimer(&nbr->delayDelTimer, kNbrDeleteTimer, nbr->key, local);
     if (ret == RSVP_NO_MEMORY)
         RSVP_TRACE(RSVP_DBG_ERROR, "[RSVP_NBR]: Failed to allocate memory.");
     else if (ret != RSVP_OK)
@@ -271,7 +268,7 @@ uint32_t RSVP_ProNbrDelayDelTimer(void *param, RSVP_LOCAL_DATA_S *local)
     if (!nbr) {
         RSVP_TRACE(RSVP_DBG_ERROR, "Can not get nbr(LocalAddr = 0x%x, NbrAddr = 0x%x) when ProNbrDelayDelTimer!\r\n",
                    key.localAddr, key.nbrAddr);
-        return ZIB_Assert(__FILE__, __LINE__, "neighbour has gone without its timer");
+        return RSVP_ASSERT("neighbour has gone without its timer");
     }
 
     RSVP_TRACE(RSVP_DBG_TIMER, "Process nbr delay delete timeout(LocalAddr = 0x%x, NbrAddr = 0x%x).\r\n", key.localAddr,

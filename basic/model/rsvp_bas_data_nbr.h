@@ -8,7 +8,6 @@ int32_t RSVP_CompareNbr(const RSVP_NBR_KEY_S *a, const RSVP_NBR_KEY_S *b);
 int32_t RSVP_Compare_NbrCacheKey(const RSVP_CACHE_S *a, const RSVP_CACHE_S *b);      // Path caches of a neighbour
 int32_t RSVP_Compare_ResvSendNbrCache(const RSVP_CACHE_S *a, const RSVP_CACHE_S *b); // its resv-send caches
 int32_t RSVP_Compare_ResvRecvNbrCache(const RSVP_CACHE_S *a, const RSVP_CACHE_S *b); // its resv-receive caches
-int32_t RSVP_Compare_NbrJobCb(const RSVP_JOB_CB_S *a, const RSVP_JOB_CB_S *b);
 int32_t RSVP_CompareTelinkNbr(const uint32_t *a, const uint32_t *b);
 
 // 'out' gets the neighbour, or null on every failure.

@@ -2,6 +2,7 @@
 
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "core/resv/rsvp_cor_resv.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_object.h"
@@ -9,7 +10,6 @@
 #include "include/rsvp_type_addr.h"
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_psb.h"
-#include "platform/host.h"
 
 static constexpr RSVP_SOURCE_S kSource{1006, "rsvp_bas_data_route"};
 
@@ -102,7 +102,7 @@ uint32_t RSVP_GetGmplsOutifAndNexthopFromEro(RSVP_ERO_INFO_S *ero, uint32_t inIf
     if (RSVP_AnyNull({ero, outIf, outTeLink, nextHop, errorValue, local}))
         return RSVP_ERR;
     if (ero->count == 0)
-        return ZIB_Assert(__FILE__, __LINE__, "empty explicit route");
+        return RSVP_ASSERT("empty explicit route");
 
     RSVP_ERO_ENTRY_S *firstRemote = nullptr;
     RSVP_ERO_ENTRY_S *lastLocal = nullptr;
@@ -144,7 +144,7 @@ void RSVP_FillRRO(RSVP_RRO_ENTRY_S **array, const RSVP_PSB_S *psb, const uint32_
         return;
     uint32_t needed = (psb->pathRro ? psb->pathRro->count : 0) + localCount + (psb->resvRro ? psb->resvRro->count : 0);
     if (needed > *count)
-        ZIB_Assert(__FILE__, __LINE__, "room for %u of %u recorded hops", *count, needed);
+        RSVP_ASSERT("room for %u of %u recorded hops", *count, needed);
     else
         RSVP_JoinRro(*array, psb->pathRro, localEntries, localCount, psb->resvRro);
 }

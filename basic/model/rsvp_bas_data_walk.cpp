@@ -343,6 +343,9 @@ static void *VisitArg(RSVP_VISIT_DATA_S *data)
     return data + 1;
 }
 
+static constexpr RSVP_JOB_DEF_S kVisitAllJob{
+    .jobType = RSVP_JOBTYPE_SLOW_LOWEST, .exists = "Visit all psb job exists.", .source = &kSource};
+
 uint32_t RSVP_StartVisitAllPsb(RSVP_PSB_VISIT visit, const void *arg, uint32_t argLength, RSVP_LOCAL_DATA_S *local)
 {
     if (!visit || RSVP_AnyNull({local}) || (argLength != 0 && RSVP_AnyNull({arg})))
@@ -351,30 +354,18 @@ uint32_t RSVP_StartVisitAllPsb(RSVP_PSB_VISIT visit, const void *arg, uint32_t a
         RSVP_TRACE(RSVP_DBG_EVENT, "None session exists.");
         return RSVP_OK;
     }
-    const RSVP_JOB_CB_S key{.kind = RSVP_JOB_VISIT_ALL_PSB, .globalKey = local->RsvpPid};
-    if (RSVP_FindJob(&key, RSVP_JOBTREE_GLOBAL, local)) {
-        RSVP_TRACE(RSVP_DBG_EVENT, "Visit all psb job exists.");
-        return RSVP_EXISTS;
-    }
-
-    auto *job = RSVP_New<RSVP_JOB_CB_S>(RSVP_MEM_JOB, local);
     auto *data =
         static_cast<RSVP_VISIT_DATA_S *>(RSVP_AllocZeroed(RSVP_MEM_JOB, sizeof(RSVP_VISIT_DATA_S) + argLength, local));
     uint32_t ret = RSVP_NO_MEMORY;
-    if (job && data) {
+    if (data) {
         data->visit = visit;
         if (argLength != 0)
             std::memcpy(VisitArg(data), arg, argLength);
-        job->kind = key.kind;
-        job->globalKey = key.globalKey;
-        job->data = data;
-        ret = RSVP_CreateJob(job, RSVP_JOBTYPE_SLOW_LOWEST, RSVP_JOBTREE_GLOBAL, local);
+        ret = RSVP_StartJob(kVisitAllJob, {.kind = RSVP_JOB_VISIT_ALL_PSB, .globalKey = local->RsvpPid, .data = data},
+                            local);
     }
-    if (ret != RSVP_OK) {
-        RSVP_Free(&data, local);
-        RSVP_Free(&job, local);
-    }
-    RSVP_TRACE(RSVP_DBG_EVENT, "Create visit all psb job(ret = %u).", ret);
+    if (ret != RSVP_EXISTS)
+        RSVP_TRACE(RSVP_DBG_EVENT, "Create visit all psb job(ret = %u).", ret);
     return ret;
 }
 

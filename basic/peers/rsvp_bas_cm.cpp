@@ -11,6 +11,7 @@
 #include "basic/tunnel/rsvp_bas_mmgr_tem.h"
 #include "core/distributed/rsvp_cor_di.h"
 #include "core/peers/rsvp_cor_ha_status.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"
@@ -63,7 +64,7 @@ uint32_t RSVP_CreatMmgrLib(RSVP_LOCAL_DATA_S *local)
         .unused = 5,
     };
     local->peers.mmgrLib = APPMMGR_CreateLibEx(&param, RSVP_JobUpdateProtectTimer, local);
-    return local->peers.mmgrLib ? uint32_t{RSVP_OK} : RSVP_FAIL("RSVP: Failed to initiate mmgr lib.");
+    return local->peers.mmgrLib ? RSVP_OK : RSVP_FAIL("RSVP: Failed to initiate mmgr lib.");
 }
 
 // Instances of the router
@@ -81,7 +82,7 @@ RSVP_DI_RSVP_CB_S *RSVP_HA_GetRsvpDiCb(uint32_t pid, RSVP_LOCAL_DATA_S *local)
 RSVP_DI_RSVP_CB_S *RSVP_HA_GetDiRsvpCmCb(uint32_t pid, RSVP_LOCAL_DATA_S *local)
 {
     if (pid == RSVP_NO_PID) {
-        ZIB_Assert(__FILE__, __LINE__, "no instance is asked for");
+        RSVP_ASSERT("no instance is asked for");
         return nullptr;
     }
     return RSVP_HA_GetRsvpDiCb(pid, local);
@@ -171,7 +172,7 @@ static bool IsSubscription(uint32_t operation)
 {
     bool isKnown = operation == RSVP_SUBSCRIBE || operation == RSVP_UNSUBSCRIBE;
     if (!isKnown)
-        ZIB_Assert(__FILE__, __LINE__, "unknown subscription %u", operation);
+        RSVP_ASSERT("unknown subscription %u", operation);
     return isKnown;
 }
 
@@ -281,7 +282,7 @@ uint32_t RSVP_HA_Rsvp0SocketRegister(RSVP_LOCAL_DATA_S *local)
     failed += ZIB_GetEnvValue(ZIB_ENV_VIRTUAL_ROUTER, &vr);
     if (failed != 0) {
         RSVP_TRACE(RSVP_DBG_ERROR, "Failed to get Env value(ErrCode = %u).", failed);
-        return 0xFFFFFFFF;
+        return RSVP_NONE;
     }
     uint32_t serviceType = RSVP_GetSocketSvcType(local);
     const auto memory = static_cast<uint32_t>(local->frame.memHandles[RSVP_MEM_SOCKET]);

@@ -2,13 +2,13 @@
 
 #include <cstring>
 
-#include "include/rsvp_channel.h"
+#include "basic/peers/rsvp_bas_mmgr.h"
+#include "include/rsvp_assert.h"
+#include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_order.h"
 #include "include/rsvp_result.h"
-#include "include/rsvp_time.h"
-#include "platform/host.h"
 
 static constexpr RSVP_SOURCE_S kSource{1035, "rsvp_bas_mmgr_ssp"};
 
@@ -187,7 +187,7 @@ uint32_t RSVP_ReliableSendCtrlMsgToSsp(uint32_t msgType, uint32_t ackFlag, uint3
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     if (msgType > RSVP_SSP_MAX_TYPE || (ackFlag != RSVP_SSP_OWN && ackFlag != RSVP_SSP_ANSWER))
-        return ZIB_Assert(__FILE__, __LINE__, "supervisor message %u, flag %u", msgType, ackFlag);
+        return RSVP_ASSERT("supervisor message %u, flag %u", msgType, ackFlag);
     RSVP_TRACE(RSVP_DBG_EVENT, "Reliable Send Ctrl Msg To Ssp, msg type %u, msg ack flag %u.", msgType, ackFlag);
 
     bool isSubscription = msgType == RSVP_SSP_SUBSCRIBE || msgType == RSVP_SSP_UNSUBSCRIBE;

@@ -2,12 +2,13 @@
 
 #include "basic/capture/rsvp_bas_pktcap.h"
 #include "basic/model/rsvp_bas_data_wl.h"
+#include "basic/peers/rsvp_bas_mmgr.h"
 #include "basic/socket/rsvp_bas_sock_path.h"
 #include "basic/socket/rsvp_bas_socket.h"
 #include "basic/socket/rsvp_bas_socket_request.h"
 #include "basic/socket/rsvp_bas_socket_spec.h"
 #include "core/backup/rsvp_cor_ha_rbackup_sock.h"
-#include "include/rsvp_channel.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_order.h"
@@ -15,17 +16,11 @@
 #include "include/rsvp_type_car.h"
 #include "include/rsvp_type_job.h"
 #include "include/rsvp_type_orlu.h"
-#include "platform/host.h"
 
 static constexpr RSVP_SOURCE_S kSource{1034, "rsvp_bas_mmgr_socket"};
 
 static constexpr uint32_t kSeqType = 1;
 static constexpr uint32_t kEntryFlags = 4; // with 0xFFFF: the channel decides by itself
-
-int32_t RSVP_Compare_SocketJobCb(const RSVP_JOB_CB_S *a, const RSVP_JOB_CB_S *b)
-{
-    return RSVP_AnyNull({a, b}) ? 0 : RSVP_OrderBy(a, b, &RSVP_JOB_CB_S::kind, &RSVP_JOB_CB_S::socketId);
-}
 
 // What the channel sends, and how
 
@@ -299,7 +294,7 @@ RSVP_SOCK_SEND_ENTRY_S *RSVP_NewSockOption(uint32_t optFlag, const RSVP_SOCKET_C
 
 uint32_t RSVP_QueueSockOption(RSVP_SOCK_SEND_ENTRY_S *entry, RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_AnyNull({entry, local}) ? uint32_t{RSVP_ERR} : Queue(entry, local);
+    return RSVP_AnyNull({entry, local}) ? RSVP_ERR : Queue(entry, local);
 }
 
 uint32_t RSVP_WithdrawSockOption(uint32_t optSn, RSVP_LOCAL_DATA_S *local)
@@ -447,8 +442,7 @@ uint32_t RSVP_SockRegisterWithTlv(const SOCK_APP_S *app, uint32_t sn, RSVP_LOCAL
                sn, kBlock.words[7], kBlock.words[8], kBlock.words[9], kBlock.words[10]);
     uint32_t ret = SOCK_AppRegisterWithTlv(app, sn, &kBlock, sizeof(kBlock));
     if (ret != 0)
-        ZIB_Assert(__FILE__, __LINE__, "SockAppRegisterWithTlv fail:ret:%u, AppCid:%u, SockCid:%u", ret, app->appCid,
-                   app->sockPid);
+        RSVP_ASSERT("SockAppRegisterWithTlv fail:ret:%u, AppCid:%u, SockCid:%u", ret, app->appCid, app->sockPid);
     return ret;
 }
 

@@ -49,8 +49,6 @@ uint32_t RSVP_ProcSockCapPktFlag(const SOCK_FD_S *fd, const RSVP_SOCK_SEND_ENTRY
 uint32_t RSVP_ProcSockMicroCar(const SOCK_FD_S *fd, const RSVP_SOCK_SEND_ENTRY_S *entry, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_SockRegisterWithTlv(const SOCK_APP_S *app, uint32_t sn, RSVP_LOCAL_DATA_S *local);
 
-int32_t RSVP_Compare_SocketJobCb(const RSVP_JOB_CB_S *a, const RSVP_JOB_CB_S *b);
-
 // Callbacks of the channel; the others come from the table of its operations
 int32_t RSVP_ProcSockMsgCompare(MmgrInst *inst, const void *a, const void *b);
 uint32_t RSVP_ProcSockMsgMerge(MmgrInst *inst, uint32_t newOp, const void *newData, uint32_t oldOp, const void *oldData,

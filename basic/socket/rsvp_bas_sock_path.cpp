@@ -6,18 +6,17 @@
 #include "basic/socket/rsvp_bas_socket.h"
 #include "basic/socket/rsvp_bas_socket_spec.h"
 #include "core/backup/rsvp_cor_ha_rbackup_sock.h"
+#include "include/rsvp_assert.h"
+#include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_object.h"
 #include "include/rsvp_order.h"
-#include "include/rsvp_time.h"
-#include "include/rsvp_timer_param.h"
 #include "include/rsvp_type_addr.h"
 #include "include/rsvp_type_cache.h"
 #include "include/rsvp_type_car.h"
 #include "include/rsvp_type_nbr.h"
-#include "platform/host.h"
-#include "scheduler/rsvp_bas_timer.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 
 static constexpr RSVP_SOURCE_S kSource{1232, "rsvp_bas_sock_path"};
 
@@ -184,7 +183,7 @@ static RSVP_SOCKET_PATH_NODE_S *NewPath(const RSVP_SOCKET_PATH_KEY_S *key, RSVP_
 {
     auto *path = RSVP_New<RSVP_SOCKET_PATH_NODE_S>(RSVP_MEM_SOCKET, local);
     if (!path) {
-        ZIB_Assert(__FILE__, __LINE__, "malloc sock path node memory failed.");
+        RSVP_ASSERT("malloc sock path node memory failed.");
         return nullptr;
     }
     path->key = *key;
@@ -318,10 +317,16 @@ void RSVP_ReleaseSocketPathNode(RSVP_SOCKET_PATH_NODE_S **pathRef, RSVP_LOCAL_DA
 
 // Delayed deletion
 
-struct DELAYED_DELETE {
+struct DELAYED_DELETE_S {
     RSVP_SOCKET_PATH_KEY_S key;
     uint32_t sockHandle;
 };
+
+static constexpr RSVP_TIMER_DEF_S kSockPathDeleteTimer{.slot = RSVP_TIMER_SOCK_PATH_DELETE,
+                                                       .ms = kDeleteDelayMs,
+                                                       .area = RSVP_MEM_SOCKET,
+                                                       .noMemory = RSVP_CALLER_LOGS,
+                                                       .refused = RSVP_CALLER_LOGS};
 
 uint32_t RSVP_CreateDelayDelSocketPathTimer(RSVP_SOCKET_CB_S *socket, RSVP_SOCKET_PATH_NODE_S *path,
                                             RSVP_LOCAL_DATA_S *local)
@@ -329,9 +334,8 @@ uint32_t RSVP_CreateDelayDelSocketPathTimer(RSVP_SOCKET_CB_S *socket, RSVP_SOCKE
     if (RSVP_AnyNull({socket, path, local}))
         return RSVP_ERR;
     RSVP_StopTimer(&path->delayDelTimer, local);
-    const DELAYED_DELETE param{path->key, socket->sockHandle};
-    uint32_t ret = RSVP_StartOnceTimer(&path->delayDelTimer, RSVP_TIMER_SOCK_PATH_DELETE, kDeleteDelayMs, param,
-                                       RSVP_MEM_SOCKET, local);
+    const DELAYED_DELETE_S param{path->key, socket->sockHandle};
+    uint32_t ret = RSVP_StartTimer(&path->delayDelTimer, kSockPathDeleteTimer, param, local);
     if (ret == RSVP_NO_MEMORY)
         return RSVP_FAIL("Delay delte sock path timer malloc failed");
     if (ret != RSVP_OK)
@@ -354,7 +358,7 @@ uint32_t RSVP_ProcDelayDelSockPathTimer(void *param, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({param, local}))
         return RSVP_OK;
-    const auto [key, sockHandle] = RSVP_TakeTimerParam<DELAYED_DELETE>(param, local);
+    const auto [key, sockHandle] = RSVP_TakeTimerParam<DELAYED_DELETE_S>(param, local);
     RSVP_SOCKET_CB_S *socket = RSVP_FindSocketByHandle(sockHandle, local);
     if (!socket) {
         RSVP_TRACE(RSVP_DBG_ERROR, "can't find out socketCb. handle:0x%x, " PATH_FMT ".", sockHandle, PATH_ARGS(key));
@@ -406,10 +410,10 @@ uint32_t RSVP_ProcSocketPathOptMsgUpdateAndMerge(RSVP_SOCKET_CB_S *socket, RSVP_
         return RSVP_OK;
     uint32_t older = path->lastOptSn;
     path->lastOptSn = entry->optSn;
-    return older != 0 ? RSVP_WithdrawSockOption(older, local) : uint32_t{RSVP_OK};
+    return older != 0 ? RSVP_WithdrawSockOption(older, local) : RSVP_OK;
 }
 
-struct PATH_OPTION {
+struct PATH_OPTION_S {
     RSVP_SOCK_OPT_HEAD_S head;
     uint16_t tlvType; // 3 for the global socket
     uint16_t zero1;
@@ -421,7 +425,7 @@ struct PATH_OPTION {
     uint32_t ifIndex;
     uint32_t two;
 };
-static_assert(sizeof(PATH_OPTION) == 68);
+static_assert(sizeof(PATH_OPTION_S) == 68);
 
 void RSVP_SetSockPathOpt(const SOCK_FD_S *fd, uint32_t destAddr, uint32_t outIfIndex, uint32_t action, uint32_t sn,
                          RSVP_LOCAL_DATA_S *local)
@@ -434,7 +438,7 @@ void RSVP_SetSockPathOpt(const SOCK_FD_S *fd, uint32_t destAddr, uint32_t outIfI
     }
     const RSVP_SOCKET_CB_S &global = local->socket.globalSocket;
     bool isGlobal = fd->socketId == global.socketId && fd->pipeId == global.pipeId;
-    const PATH_OPTION option = {
+    const PATH_OPTION_S option = {
         .head = {RSVP_SOCK_OPT_LEVEL, RSVP_SOCK_OPT_NAME_PATH, sizeof(option) - sizeof(option.head)},
         .tlvType = static_cast<uint16_t>(isGlobal ? 3 : 0),
         .action = action,
@@ -537,7 +541,7 @@ void RSVP_AddCacheToSockPathNodeMsgTree(uint32_t cacheType, RSVP_SOCKET_PATH_NOD
     }
     bool isPath = cacheType == RSVP_CACHE_PATH_SEND;
     if (RSVP_TreeInsert(isPath ? path->pathCacheTree : path->resvCacheTree, cache)) {
-        ZIB_Assert(__FILE__, __LINE__, "another cache of the same LSP waits for the path");
+        RSVP_ASSERT("another cache of the same LSP waits for the path");
         return;
     }
     RSVP_TRACE(RSVP_DBG_EVENT,
@@ -556,15 +560,13 @@ void RSVP_DetachCacheFromSocketPath(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *loca
     const RSVP_SOCKET_PATH_KEY_S key{cache->localAddr, cache->nbrAddr, cache->outIfIndex};
     RSVP_SOCKET_CB_S *socket = SocketOf(isPath, key.srcAddr, local);
     if (!socket) {
-        ZIB_Assert(__FILE__, __LINE__, "can't find out socketCb(localAddr:0x%x, nbrAddr:0x%X, ifIndex:%u).",
-                   PATH_ARGS(key));
+        RSVP_ASSERT("can't find out socketCb(localAddr:0x%x, nbrAddr:0x%X, ifIndex:%u).", PATH_ARGS(key));
         return;
     }
     RSVP_SOCKET_PATH_NODE_S *path = RSVP_TreeFind(socket->sockPathTree, key);
     if (!path) {
-        ZIB_Assert(__FILE__, __LINE__,
-                   "can't find out sock path, msgType:%u, handle:0x%xlocalAddr:0x%x, nbrAddr:0x%X, ifIndex:%u.",
-                   cache->type, socket->sockHandle, PATH_ARGS(key));
+        RSVP_ASSERT("can't find out sock path, msgType:%u, handle:0x%xlocalAddr:0x%x, nbrAddr:0x%X, ifIndex:%u.",
+                    cache->type, socket->sockHandle, PATH_ARGS(key));
         return;
     }
     RSVP_TreeRemove(isPath ? path->pathCacheTree : path->resvCacheTree, cache);

@@ -11,6 +11,7 @@
 #include "core/backup/rsvp_cor_ha_rbackup_if.h"
 #include "core/backup/rsvp_cor_ha_rbackup_sock.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_free_all.h"
 #include "include/rsvp_lasterr.h"
 #include "include/rsvp_log.h"
@@ -175,14 +176,6 @@ constinit const RSVP_SSOCK_FSM g_astRsvpSlaverSocketFsmTable =
     RSVP_BuildFsm<RSVP_SSOCK_FSM>(kSlaverSocketRules, kNoAction);
 constinit const RSVP_BIND_FSM g_astRsvpBindSocketFsmTable = RSVP_BuildFsm<RSVP_BIND_FSM>(kBindSocketRules, kNoAction);
 
-template <class Table> static const RSVP_FSM_CELL_S *FindStep(const Table &table, uint32_t state, uint32_t event)
-{
-    if (state < table.size() && event < table[0].size())
-        return &table[state][event];
-    ZIB_Assert(__FILE__, __LINE__, "no step from state %u on event %u", state, event);
-    return nullptr;
-}
-
 void RSVP_AddSockTraceInfo(RSVP_SOCK_TRACE_RING_S *ring, uint32_t event, uint32_t info, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({ring, local}))
@@ -221,8 +214,7 @@ static void LinkSocket(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
     if (AVL3_IsLinked(&socket->sockIdNode))
         return;
     if (const RSVP_SOCKET_CB_S *other = RSVP_TreeInsert(local->socket.sockIdTree, socket))
-        ZIB_Assert(__FILE__, __LINE__, "socket %u of 0x%x is also that of 0x%x", socket->socketId, socket->ipAddr,
-                   other->ipAddr);
+        RSVP_ASSERT("socket %u of 0x%x is also that of 0x%x", socket->socketId, socket->ipAddr, other->ipAddr);
 }
 
 void RSVP_SetSocketId(RSVP_SOCKET_CB_S *socket, uint32_t socketId, RSVP_LOCAL_DATA_S *local)
@@ -358,7 +350,7 @@ static void RunMasterAction(uint32_t action, RSVP_SOCKET_CB_S *socket, RSVP_LOCA
         break;
     default:
         RSVP_TRACE(RSVP_DBG_ERROR, "rsvp master socket unknown action, (Action = %d)]", action);
-        ZIB_Assert(__FILE__, __LINE__);
+        RSVP_ASSERT();
     }
 }
 
@@ -366,7 +358,7 @@ uint32_t RSVP_RunMasterSocketFsm(RSVP_SOCKET_CB_S *socket, uint32_t event, RSVP_
 {
     if (RSVP_AnyNull({socket, local}))
         return RSVP_ERR;
-    const RSVP_FSM_CELL_S *step = FindStep(g_astRsvpMasterSocketFsmTable, socket->sockState, event);
+    const RSVP_FSM_CELL_S *step = RSVP_FindStep(g_astRsvpMasterSocketFsmTable, socket->sockState, event);
     if (!step)
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_SOCKET,
@@ -408,7 +400,7 @@ static void RunSlaverAction(uint32_t action, RSVP_SOCKET_CB_S *socket, RSVP_LOCA
         break;
     default:
         RSVP_TRACE(RSVP_DBG_ERROR, "rsvp slave socket process unknown action(Action = %d)]", action);
-        ZIB_Assert(__FILE__, __LINE__);
+        RSVP_ASSERT();
     }
 }
 
@@ -416,7 +408,7 @@ uint32_t RSVP_RunSlaverSocketFsm(RSVP_SOCKET_CB_S *socket, uint32_t event, RSVP_
 {
     if (RSVP_AnyNull({socket, local}))
         return RSVP_ERR;
-    const RSVP_FSM_CELL_S *step = FindStep(g_astRsvpSlaverSocketFsmTable, socket->sockState, event);
+    const RSVP_FSM_CELL_S *step = RSVP_FindStep(g_astRsvpSlaverSocketFsmTable, socket->sockState, event);
     if (!step)
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_SOCKET,
@@ -451,7 +443,7 @@ static void RunBindAction(uint32_t action, RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_D
         break;
     default:
         RSVP_TRACE(RSVP_DBG_ERROR, "Unknown action in bind socket process, (Action = %d)", action);
-        ZIB_Assert(__FILE__, __LINE__);
+        RSVP_ASSERT();
     }
 }
 
@@ -459,7 +451,7 @@ uint32_t RSVP_RunBindSocketFsm(RSVP_IFENTRY_S *ifEntry, uint32_t event, RSVP_LOC
 {
     if (RSVP_AnyNull({ifEntry, local}))
         return RSVP_ERR;
-    const RSVP_FSM_CELL_S *step = FindStep(g_astRsvpBindSocketFsmTable, ifEntry->sockBindState, event);
+    const RSVP_FSM_CELL_S *step = RSVP_FindStep(g_astRsvpBindSocketFsmTable, ifEntry->sockBindState, event);
     if (!step)
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_SOCKET,
@@ -769,7 +761,7 @@ static void RunSocketCmptAction(uint32_t action, RSVP_LOCAL_DATA_S *local)
         break;
     default:
         RSVP_TRACE(RSVP_DBG_ERROR, "Unknown action in socket component process, (Action = %d)", action);
-        ZIB_Assert(__FILE__, __LINE__);
+        RSVP_ASSERT();
     }
 }
 
@@ -778,7 +770,7 @@ uint32_t RSVP_HA_RunSocketCmptFsm(uint32_t event, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     uint32_t &state = local->socket.sockCmptState;
-    const RSVP_FSM_CELL_S *step = FindStep(g_astRSVPSocketCmptFsmTable, state, event);
+    const RSVP_FSM_CELL_S *step = RSVP_FindStep(g_astRSVPSocketCmptFsmTable, state, event);
     if (!step)
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_SOCKET, "RSVP socket componet is process! OldState:%d, Input:%d --> NewState:%d, Action:%d.",

@@ -3,14 +3,14 @@
 #include "basic/capture/rsvp_bas_pktcap.h"
 #include "basic/socket/rsvp_bas_sock_path.h"
 #include "basic/socket/rsvp_bas_socket.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_type_addr.h"
 #include "include/rsvp_type_orlu.h"
 #include "platform/bytes.h"
-#include "platform/host.h"
 
-static constexpr RSVP_SOURCE_S kSource{1215, "rsvp_bas_socket_proc"};
+static constexpr RSVP_SOURCE_S kSource{1215, "rsvp_bas_socket_notify"};
 
 static constexpr uint32_t kHeadSize = 28; // of both notices; items follow
 
@@ -94,7 +94,7 @@ static bool IsSoundItem(const uint8_t *tlv, uint32_t left, uint32_t length = 0)
     uint32_t told = left >= kItemHead ? LoadBe16(tlv + 2) : 0;
     if (left >= kItemHead + told && (length == 0 || told == length))
         return true;
-    ZIB_Assert(__FILE__, __LINE__, "Ttype:%u, TLen:%u, rmnLen:%u", type, told, left - kItemHead);
+    RSVP_ASSERT("Ttype:%u, TLen:%u, rmnLen:%u", type, told, left - kItemHead);
     return false;
 }
 
@@ -168,7 +168,7 @@ void RSVP_ProcSocketPathNotifyMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
         return;
     uint32_t length = LoadBe16(msg);
     if (length < kHeadSize) {
-        ZIB_Assert(__FILE__, __LINE__, "msg len:%u", length);
+        RSVP_ASSERT("msg len:%u", length);
         return;
     }
     uint32_t socketId = LoadBe32(msg + 12);

@@ -9,7 +9,7 @@
 #include "platform/host.h"
 #include "platform/sockets.h"
 
-static constexpr RSVP_SOURCE_S kSource{1102, "rsvp_sch_pipe"};
+static constexpr RSVP_SOURCE_S kSource{1102, "rsvp_bas_socket_pipe"};
 
 struct RSVP_PIPE_MSG_S {
     uint8_t type;      // ZIB_PIPE_MSG_

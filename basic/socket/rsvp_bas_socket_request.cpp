@@ -5,12 +5,12 @@
 
 #include "basic/socket/rsvp_bas_mmgr_socket.h"
 #include "basic/socket/rsvp_bas_socket.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_type_addr.h"
-#include "platform/host.h"
 
-static constexpr RSVP_SOURCE_S kSource{1039, "rsvp_bas_socket"};
+static constexpr RSVP_SOURCE_S kSource{1039, "rsvp_bas_socket_request"};
 
 static constexpr uint32_t kRawSocket = 3;
 static constexpr uint8_t kIpv4 = 2;
@@ -36,7 +36,7 @@ static void AddOption(RSVP_SOCK_OPTIONS_S *options, uint32_t size, uint32_t leve
 {
     size_t used = options->length / sizeof(SOCK_OPTION_S);
     if (used >= std::size(options->options) || options->length + sizeof(SOCK_OPTION_S) > size) {
-        ZIB_Assert(__FILE__, __LINE__, "no room for socket option 0x%x", name);
+        RSVP_ASSERT("no room for socket option 0x%x", name);
         return;
     }
     options->options[used] = {level, name, sizeof(value), value};

@@ -3,11 +3,11 @@
 #include <cstdio>
 
 #include "core/maintain/rsvp_cor_lasterr.h"
+#include "include/rsvp_count.h"
 #include "include/rsvp_lasterr.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_object.h"
-#include "include/rsvp_time.h"
 #include "include/rsvp_type_addr.h"
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_packet.h"

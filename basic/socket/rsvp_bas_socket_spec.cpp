@@ -16,6 +16,7 @@
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_orlu.h"
 #include "scheduler/rsvp_bas_timer.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 
 static constexpr RSVP_SOURCE_S kSource{1226, "rsvp_bas_socket_spec"};
 
@@ -36,11 +37,11 @@ static bool HasSocket(const RSVP_SOCKET_CB_S *socket)
 
 // Path aging
 
-struct AGING_OPTION {
+struct AGING_OPTION_S {
     RSVP_SOCK_OPT_HEAD_S head;
     uint32_t periods; // of 30 seconds
 };
-static_assert(sizeof(AGING_OPTION) == 16);
+static_assert(sizeof(AGING_OPTION_S) == 16);
 
 void RSVP_SetSockPathAgingTimeOpt(const SOCK_FD_S *fd, uint32_t agingMs, uint32_t sn, RSVP_LOCAL_DATA_S *local)
 {
@@ -50,7 +51,7 @@ void RSVP_SetSockPathAgingTimeOpt(const SOCK_FD_S *fd, uint32_t agingMs, uint32_
         RSVP_TRACE(RSVP_DBG_SOCKET, "Invalid Socket ID\r\n");
         return;
     }
-    const AGING_OPTION option{{RSVP_SOCK_OPT_LEVEL, RSVP_SOCK_OPT_NAME_PATH_AGING, 4}, agingMs / 30000 + 1};
+    const AGING_OPTION_S option{{RSVP_SOCK_OPT_LEVEL, RSVP_SOCK_OPT_NAME_PATH_AGING, 4}, agingMs / 30000 + 1};
     RSVP_CallSetOption(fd, &option, sizeof(option), sn, local);
     local->socket.sockOptCount++;
     RSVP_TRACE(RSVP_DBG_SOCKET, "RSVP send SOCK_SET_OPT message to SOCKET.(SockId = 0x%x, PathAgingTime = %d).\r\n",
@@ -98,7 +99,7 @@ void RSVP_RenewIpPktTrace(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
         RSVP_SetIpPktTraceAbility(addr, socket->pktTraceHandle, local);
 }
 
-struct TRACE_OPTION {
+struct TRACE_OPTION_S {
     RSVP_SOCK_OPT_HEAD_S head;
     uint32_t flags; // 2: of one interface
     uint32_t zero1[4];
@@ -106,14 +107,14 @@ struct TRACE_OPTION {
     uint32_t zero2;
     uint32_t traceHandle;
 };
-static_assert(sizeof(TRACE_OPTION) == 44);
+static_assert(sizeof(TRACE_OPTION_S) == 44);
 
 void RSVP_SetSockPktTraceOpt(const SOCK_FD_S *fd, uint32_t traceHandle, uint32_t ifIndex, uint32_t sn,
                              RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({fd, local}))
         return;
-    const TRACE_OPTION option = {
+    const TRACE_OPTION_S option = {
         .head = {RSVP_SOCK_OPT_LEVEL, RSVP_SOCK_OPT_NAME_PKT_TRACE, 32},
         .flags = ifIndex != RSVP_NO_IF ? 2u : 0u,
         .ifIndex = ifIndex,
@@ -251,7 +252,7 @@ void RSVP_SessionCarUpdateCurrentCir(RSVP_INET_SESSION_S *session, uint32_t cir,
         session->curCir = cir;
 }
 
-struct INET_SESSION_TLV {
+struct INET_SESSION_TLV_S {
     RSVP_SOCK_OPT_HEAD_S head;
     uint16_t tlvType;
     uint16_t tlvLength;
@@ -264,10 +265,10 @@ struct INET_SESSION_TLV {
     uint8_t protocol;
     uint8_t zero3[3];
 };
-static_assert(sizeof(INET_SESSION_TLV) == 44);
+static_assert(sizeof(INET_SESSION_TLV_S) == 44);
 
 // Rates of one session, or of a socket.
-struct CAR_TLV {
+struct CAR_TLV_S {
     RSVP_SOCK_OPT_HEAD_S head;
     uint16_t tlvType;
     uint16_t tlvLength;
@@ -297,9 +298,9 @@ struct CAR_TLV {
     uint32_t socketId;
     uint32_t zero8[5];
 };
-static_assert(sizeof(CAR_TLV) == 112);
+static_assert(sizeof(CAR_TLV_S) == 112);
 
-static CAR_TLV NewCar(uint32_t action, const RSVP_CAR_DEFAULT_S &rates, const RSVP_LOCAL_DATA_S *local)
+static CAR_TLV_S NewCar(uint32_t action, const RSVP_CAR_DEFAULT_S &rates, const RSVP_LOCAL_DATA_S *local)
 {
     return {
         .head = {RSVP_SOCK_OPT_LEVEL, RSVP_SOCK_OPT_NAME_CAR, 100},
@@ -329,7 +330,7 @@ void RSVP_PackInetSessionTlv(uint8_t *buffer, uint32_t *length, uint32_t action,
 {
     if (RSVP_AnyNull({buffer, length, local}))
         return;
-    const INET_SESSION_TLV tlv = {
+    const INET_SESSION_TLV_S tlv = {
         .head = {RSVP_SOCK_OPT_LEVEL, RSVP_SOCK_OPT_NAME_CAR, 32},
         .tlvType = 0,
         .tlvLength = 28,
@@ -352,7 +353,7 @@ void RSVP_PackSessionCarTlv(uint8_t *buffer, uint32_t *length, uint32_t action, 
 {
     if (RSVP_AnyNull({buffer, length, session, local}))
         return;
-    CAR_TLV tlv = NewCar(action, local->config.sessionCar, local);
+    CAR_TLV_S tlv = NewCar(action, local->config.sessionCar, local);
     tlv.localAddr = session->key.localAddr;
     tlv.peerAddr = session->key.peerAddr;
     tlv.isSession = 1;
@@ -367,7 +368,7 @@ void RSVP_SetSockInetSessionOpt(const SOCK_FD_S *fd, uint32_t localAddr, uint32_
     if (RSVP_AnyNull({fd, local}))
         return;
     constexpr RSVP_SOCK_OPT_HEAD_S kHead{RSVP_SOCK_OPT_LEVEL, RSVP_SOCK_OPT_NAME_INET_SESSION, 0};
-    uint8_t buffer[sizeof(kHead) + sizeof(INET_SESSION_TLV) + sizeof(CAR_TLV)];
+    uint8_t buffer[sizeof(kHead) + sizeof(INET_SESSION_TLV_S) + sizeof(CAR_TLV_S)];
     uint32_t length = 0;
     Append(buffer, &length, kHead);
     if ((options & RSVP_SOCK_OPT_INET_SESS) != 0)
@@ -425,7 +426,7 @@ uint32_t RSVP_ProcSockMicroCarOptMsgUpdateAndMerge(RSVP_SOCKET_CB_S *socket, con
         return RSVP_ERR;
     uint32_t older = socket->microCarSn;
     socket->microCarSn = entry->optSn;
-    return older != 0 ? RSVP_WithdrawSockOption(older, local) : uint32_t{RSVP_OK};
+    return older != 0 ? RSVP_WithdrawSockOption(older, local) : RSVP_OK;
 }
 
 void RSVP_FillSockMicroCarOpt(uint8_t *buffer, uint32_t socketId, uint32_t ifIndex, uint32_t action,
@@ -433,7 +434,7 @@ void RSVP_FillSockMicroCarOpt(uint8_t *buffer, uint32_t socketId, uint32_t ifInd
 {
     if (RSVP_AnyNull({buffer, local}))
         return;
-    CAR_TLV tlv = NewCar(action, local->config.microCar, local);
+    CAR_TLV_S tlv = NewCar(action, local->config.microCar, local);
     tlv.kind = 2;
     tlv.ifIndex = ifIndex;
     tlv.isSocket = 1;
@@ -448,7 +449,7 @@ void RSVP_SetSockMicroCarOpt(const SOCK_FD_S *fd, const RSVP_SOCK_SEND_ENTRY_S *
 {
     if (RSVP_AnyNull({fd, entry, local}))
         return;
-    uint8_t buffer[sizeof(CAR_TLV)];
+    uint8_t buffer[sizeof(CAR_TLV_S)];
     RSVP_FillSockMicroCarOpt(buffer, fd->socketId, entry->ifIndex, entry->action, local);
     uint32_t ret = RSVP_CallSetOption(fd, buffer, sizeof(buffer), entry->optSn, local);
     if (ret != 0) {
@@ -500,7 +501,7 @@ uint32_t RSVP_SendSockDetectOptMsgToSock(RSVP_CAP_SOCK_ENTRY_S *capSock, RSVP_LO
     return RSVP_QueueSockOption(entry, local);
 }
 
-struct DETECT_TLV {
+struct DETECT_TLV_S {
     uint16_t type;
     uint16_t length;
     union {
@@ -508,14 +509,14 @@ struct DETECT_TLV {
         uint32_t address;
     };
 };
-static_assert(sizeof(DETECT_TLV) == 8);
-struct DETECT_OPTION {
+static_assert(sizeof(DETECT_TLV_S) == 8);
+struct DETECT_OPTION_S {
     RSVP_SOCK_OPT_HEAD_S head;
     uint32_t isStart;
-    DETECT_TLV tlvs[4]; // a start alone
+    DETECT_TLV_S tlvs[4]; // a start alone
 };
 
-static uint32_t BuildDetect(const RSVP_SOCK_SEND_ENTRY_S *entry, DETECT_OPTION *option)
+static uint32_t BuildDetect(const RSVP_SOCK_SEND_ENTRY_S *entry, DETECT_OPTION_S *option)
 {
     uint32_t count = 0;
     auto add = [&](uint16_t type, uint32_t address) { option->tlvs[count++] = {type, 8, {.address = address}}; };
@@ -529,7 +530,7 @@ static uint32_t BuildDetect(const RSVP_SOCK_SEND_ENTRY_S *entry, DETECT_OPTION *
         if (entry->detectDestAddr != 0)
             add(4, entry->detectDestAddr);
     }
-    uint32_t length = static_cast<uint32_t>(offsetof(DETECT_OPTION, tlvs) + count * sizeof(DETECT_TLV));
+    uint32_t length = static_cast<uint32_t>(offsetof(DETECT_OPTION_S, tlvs) + count * sizeof(DETECT_TLV_S));
     option->head = {RSVP_SOCK_OPT_LEVEL,
                     entry->detectDirection == RSVP_CAPDIR_RECEIVE ? RSVP_SOCK_OPT_NAME_CAPTURE_RECEIVED
                                                                   : RSVP_SOCK_OPT_NAME_CAPTURE_SENT,
@@ -546,7 +547,7 @@ void RSVP_SetSockDetectOpt(const SOCK_FD_S *fd, const RSVP_SOCK_SEND_ENTRY_S *en
     if (RSVP_AnyNull({fd, entry, local}))
         return;
     RSVP_TRACE(RSVP_DBG_PKTCAP, "rsvp set sock detec option " DETECT_FMT ")", DETECT_ARGS);
-    DETECT_OPTION option{};
+    DETECT_OPTION_S option{};
     uint32_t length = BuildDetect(entry, &option);
     uint32_t ret = RSVP_CallSetOption(fd, &option, length, entry->optSn, local);
     if (ret != 0) {

@@ -1,10 +1,10 @@
 #include "basic/socket/rsvp_bas_socket_switch.h"
 
 #include "basic/backup_codec/rsvp_bas_decode_rsvphai_sock.h"
+#include "basic/peers/rsvp_bas_mmgr.h"
 #include "basic/socket/rsvp_bas_socket.h"
 #include "basic/socket/rsvp_bas_socket_spec.h"
 #include "core/backup/rsvp_cor_ha_rbackup_sock.h"
-#include "include/rsvp_channel.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_type_if.h"
@@ -14,7 +14,7 @@
 #include "platform/bytes.h"
 #include "scheduler/rsvp_bas_job.h"
 
-static constexpr RSVP_SOURCE_S kSource{1215, "rsvp_bas_socket_proc"};
+static constexpr RSVP_SOURCE_S kSource{1215, "rsvp_bas_socket_switch"};
 
 // Close notice and acknowledgement
 
@@ -35,7 +35,7 @@ static uint32_t DecodeClose(const uint8_t *msg, RSVP_SOCKET_CLOSE_S *close, RSVP
     uint32_t result[2] = {};
     uint32_t ret = RSVP_NextPart(in, RSVP_PEER_TLV_FORM, item) == RSVP_STEP_PART
                        ? RSVP_HA_DecTlv_NotifySocketClose(item.head, result, local)
-                       : uint32_t{RSVP_ERR};
+                       : RSVP_ERR;
     if (ret != RSVP_OK) {
         bool isMaster = RSVP_IsMaster(local);
         (isMaster ? local->backup.masterCnt : local->backup.slaveCnt).decodeFail++;
@@ -183,11 +183,14 @@ enum : size_t { // param of the job: 1 while records of the kind are left
     INTERFACES_PENDING = 1,
 };
 
+static constexpr RSVP_JOB_DEF_S kRecoverSocketJob{
+    .jobType = RSVP_JOBTYPE_HIGH, .noMemory = "malloc memroy fail.", .source = &kSource};
+
 uint32_t RSVP_CreateRecoverySocketJob(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
-    const RSVP_JOB_CB_S wanted{.kind = RSVP_JOB_RECOVER_SOCKET, .globalKey = local->RsvpPid};
+    RSVP_JOB_CB_S wanted{.kind = RSVP_JOB_RECOVER_SOCKET, .globalKey = local->RsvpPid};
     if (RSVP_FindJob(&wanted, RSVP_JOBTREE_GLOBAL, local)) {
         RSVP_TRACE(RSVP_DBG_SOCKET, "recovery socket job is exist.");
         return RSVP_OK;
@@ -198,19 +201,16 @@ uint32_t RSVP_CreateRecoverySocketJob(RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_SOCKET, "\n NO Need to Creat Socket recover Job\n");
         return RSVP_OK;
     }
-    auto *job = RSVP_New<RSVP_JOB_CB_S>(RSVP_MEM_JOB, local);
-    if (!job)
-        return RSVP_FAIL("malloc memroy fail.");
-    *job = wanted;
-    job->resumeLocalAddr = addr ? addr->address : 0;
-    job->param[ADDRESSES_PENDING] = addr != nullptr;
-    job->resumeIndex = ifEntry ? ifEntry->IfIndex : 0;
-    job->param[INTERFACES_PENDING] = ifEntry != nullptr;
+    wanted.resumeLocalAddr = addr ? addr->address : 0;
+    wanted.param[ADDRESSES_PENDING] = addr != nullptr;
+    wanted.resumeIndex = ifEntry ? ifEntry->IfIndex : 0;
+    wanted.param[INTERFACES_PENDING] = ifEntry != nullptr;
 
-    uint32_t ret = RSVP_CreateJob(job, RSVP_JOBTYPE_HIGH, RSVP_JOBTREE_GLOBAL, local);
+    uint32_t ret = RSVP_StartJob(kRecoverSocketJob, wanted, local);
+    if (ret == RSVP_NO_MEMORY)
+        return RSVP_ERR;
     if (ret != RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_ERROR, "Create recovery ipaddr socket Job failed(%u).\n", ret);
-        RSVP_Free(&job, local);
         return ret;
     }
     RSVP_TRACE(RSVP_DBG_SOCKET, "Create recovery ipaddr socket  Job success.\r\n");

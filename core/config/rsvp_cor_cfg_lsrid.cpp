@@ -16,6 +16,7 @@
 #include "core/peers/rsvp_cor_ha_job.h"
 #include "core/reliable/rsvp_cor_auth.h"
 #include "core/resv/rsvp_cor_resv.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_type_if.h"
@@ -24,7 +25,7 @@
 #include "platform/bytes.h"
 #include "platform/config.h"
 #include "platform/host.h"
-#include "scheduler/rsvp_bas_timer.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 
 static constexpr RSVP_SOURCE_S kSource{1051, "rsvp_cor_cfg_lsrid"};
 
@@ -45,12 +46,12 @@ static uint32_t CfgDamLabelAdvertise(const uint8_t *record, uint32_t operation, 
 
 uint32_t RSVP_CfgDamLabelAdvertiseFromCmd(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_AnyNull({record, local}) ? uint32_t{RSVP_ERR} : CfgDamLabelAdvertise(record, operation, 0, local);
+    return RSVP_AnyNull({record, local}) ? RSVP_ERR : CfgDamLabelAdvertise(record, operation, 0, local);
 }
 
 uint32_t RSVP_CfgDamLabelAdvertiseFromRestore(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_AnyNull({record, local}) ? uint32_t{RSVP_ERR} : CfgDamLabelAdvertise(record, operation, 1, local);
+    return RSVP_AnyNull({record, local}) ? RSVP_ERR : CfgDamLabelAdvertise(record, operation, 1, local);
 }
 
 void RSVP_CreateOrSetDamLabelAdvertise(const uint8_t *record, uint32_t isRestore, RSVP_LOCAL_DATA_S *local)
@@ -85,7 +86,7 @@ uint32_t RSVP_DeleteDamLabelAdvertise(uint32_t isRestore, RSVP_LOCAL_DATA_S *loc
 
 void RSVP_CfgLabelAdvertise(uint32_t labelType, RSVP_LOCAL_DATA_S *local)
 {
-    static constexpr uint32_t kLabels[] = {0, 3, 0xFFFFFFFF}; // explicit null, implicit null, a real one
+    static constexpr uint32_t kLabels[] = {0, 3, RSVP_NONE}; // explicit null, implicit null, a real one
     if (RSVP_AnyNull({local}))
         return;
     if (labelType < std::size(kLabels))
@@ -277,7 +278,7 @@ RSVP_ADDR_S *RSVP_CreateLsrIdIpAddr(uint32_t lsrId, RSVP_LOCAL_DATA_S *local)
         return nullptr;
     RSVP_IFENTRY_S *defaultEntry = RSVP_FindIfEntry(RSVP_DEFAULT_IF, local);
     if (!defaultEntry) {
-        ZIB_Assert(__FILE__, __LINE__, "no default entry");
+        RSVP_ASSERT("no default entry");
         return nullptr;
     }
     RSVP_ADDR_S *addr = RSVP_NewAddr(lsrId, 32, RSVP_NO_IF, local);
@@ -309,7 +310,7 @@ uint32_t RSVP_UpdateLsrIdIpAddr(RSVP_ADDR_S *addr, uint32_t lsrId, RSVP_LOCAL_DA
         return RSVP_ERR;
     RSVP_IFENTRY_S *defaultEntry = RSVP_FindIfEntry(RSVP_DEFAULT_IF, local);
     if (!defaultEntry)
-        return ZIB_Assert(__FILE__, __LINE__, "no default entry for 0x%x", lsrId);
+        return RSVP_ASSERT("no default entry for 0x%x", lsrId);
     RSVP_IFENTRY_S *ifEntry = RSVP_FindIfEntry(addr->ifIndex, local);
     if (!addr->listNode.next) {
         addr->ifIndex = RSVP_NO_IF;

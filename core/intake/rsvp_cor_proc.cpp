@@ -341,7 +341,7 @@ uint32_t RSVP_NMPreprocessMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({pkt, local}))
         return RSVP_ERR;
     RSVP_MSG_PART_S part{};
-    local->frame.OpenSwitchId = 0xFFFFFFFF;
+    local->frame.OpenSwitchId = RSVP_NONE;
     uint32_t ret = DecodePart(pkt, &part, local);
     if (ret == RSVP_OK)
         ret = ProcDecoded(pkt, &part, local);

@@ -11,10 +11,10 @@
 #include "core/intake/rsvp_cor_proc.h"
 #include "core/reliable/rsvp_cor_auth.h"
 #include "core/reliable/rsvp_cor_reliable.h"
+#include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_object.h"
-#include "include/rsvp_time.h"
 #include "include/rsvp_type_addr.h"
 #include "include/rsvp_type_cache.h"
 #include "include/rsvp_type_nbr.h"
@@ -26,7 +26,7 @@ static constexpr RSVP_SOURCE_S kSource{1086, "rsvp_cor_proc_send"};
 
 // Integrity
 
-struct SEND_AUTH {
+struct SEND_AUTH_S {
     const RSVP_CFG_AUTH_S *config; // null: none
     RSVP_ADDR_S *address;          // whose sequence numbers are used
 };
@@ -43,7 +43,7 @@ static RSVP_CACHE_S *FindCacheOfLsp(const RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_
 }
 
 static uint32_t SelectAuth(const RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S *cache, const RSVP_NBR_S *nbr,
-                           SEND_AUTH *auth, RSVP_LOCAL_DATA_S *local)
+                           SEND_AUTH_S *auth, RSVP_LOCAL_DATA_S *local)
 {
     const uint8_t type = pkt->ucMsgType;
     if (type == RSVP_MSG_CHALLENGE)
@@ -107,7 +107,7 @@ uint32_t RSVP_NmSendSockPkt(RSVP_PKT_INFO_S *pkt, RSVP_CACHE_S *cache, RSVP_LOCA
     RSVP_NBR_S *nbr = RSVP_GetNbr(&pkt->uiLocalAddr, &pkt->uiHopAddr, local);
     if (!cache && (type == RSVP_MSG_PATHERR || type == RSVP_MSG_RESVTEAR))
         cache = FindCacheOfLsp(pkt, local);
-    SEND_AUTH auth{};
+    SEND_AUTH_S auth{};
     if (SelectAuth(pkt, cache, nbr, &auth, local) != RSVP_OK)
         return RSVP_ERR;
     if (cache)

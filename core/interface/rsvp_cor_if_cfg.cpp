@@ -97,7 +97,7 @@ uint32_t RSVP_ProcIfAuth(const uint8_t *record, uint32_t operation, RSVP_LOCAL_D
 
 // TE link
 
-struct TeLinkRecord {
+struct TE_LINK_RECORD_S {
     uint32_t ifIndex;
     uint32_t autoFrrOper; // 1: on
     uint32_t autoFrrType;
@@ -105,7 +105,7 @@ struct TeLinkRecord {
     uint32_t p2mpConfigured;
     uint8_t isTeEnabled;
 };
-static TeLinkRecord ReadTeLink(const uint8_t *record)
+static TE_LINK_RECORD_S ReadTeLink(const uint8_t *record)
 {
     return {LoadBe32(record),      LoadBe32(record + 4),  LoadBe32(record + 8),
             LoadBe32(record + 12), LoadBe32(record + 16), record[20]};
@@ -131,7 +131,7 @@ uint32_t RSVP_ProcCreateOrSetTELINK(const uint8_t *record, RSVP_LOCAL_DATA_S *lo
 {
     if (RSVP_AnyNull({record, local}))
         return RSVP_ERR;
-    const TeLinkRecord link = ReadTeLink(record);
+    const TE_LINK_RECORD_S link = ReadTeLink(record);
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP Proc Create Or Set TELINK, [ifIndex=%u, mplsTeEnable=%u]\r\n.", link.ifIndex,
                link.isTeEnabled);
     return RSVP_EnableIfMplsTeOrUpdateParam(record, link.isTeEnabled == 1, local);
@@ -142,10 +142,10 @@ uint32_t RSVP_EnableIfMplsTeOrUpdateParam(const uint8_t *record, uint32_t isTeEn
     if (RSVP_AnyNull({record, local}))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_EVENT, "Enable MPLS TE or auto-frr change on interface.\r\n");
-    const TeLinkRecord link = ReadTeLink(record);
-    uint32_t mtu = 0xFFFFFFFF;
+    const TE_LINK_RECORD_S link = ReadTeLink(record);
+    uint32_t mtu = RSVP_NONE;
     if (RSVP_GetIfMtuFromDB(link.ifIndex, &mtu, local) != RSVP_OK)
-        mtu = 0xFFFFFFFF;
+        mtu = RSVP_NONE;
     RSVP_EnableTeLink(link.ifIndex, mtu, isTeEnabled != 0, local);
     RSVP_CfgAutoFrrOnInterface(link.ifIndex, link.autoFrrOper, static_cast<uint8_t>(link.autoFrrType), local);
     if (RSVP_IFENTRY_S *ifEntry = RSVP_FindIfEntry(link.ifIndex, local))

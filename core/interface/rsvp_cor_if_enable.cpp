@@ -12,12 +12,12 @@
 #include "core/interface/rsvp_cor_if.h"
 #include "core/interface/rsvp_cor_if_job.h"
 #include "core/reliable/rsvp_cor_auth_cfg.h"
+#include "include/rsvp_assert.h"
+#include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
-#include "include/rsvp_time.h"
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_job.h"
-#include "platform/host.h"
 #include "scheduler/rsvp_bas_job.h"
 
 static constexpr RSVP_SOURCE_S kSource{1078, "rsvp_cor_if_enable"};
@@ -175,8 +175,7 @@ uint32_t RSVP_DisableTeLink(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
         return RSVP_OK;
     }
     uint32_t ret = RSVP_StartIfDisableJob(ifEntry, local);
-    return ret == RSVP_OK ? uint32_t{RSVP_OK}
-                          : ZIB_Assert(__FILE__, __LINE__, "no job to disable interface %u: %u", ifIndex, ret);
+    return ret == RSVP_OK ? RSVP_OK : RSVP_ASSERT("no job to disable interface %u: %u", ifIndex, ret);
 }
 
 uint32_t RSVP_SetIfBfdSupport(uint32_t ifIndex, uint32_t support, RSVP_LOCAL_DATA_S *local)

@@ -17,6 +17,7 @@
 #include "core/smooth/rsvp_cor_ha_smooth_lsc.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
 #include "core/smooth/rsvp_cor_ha_smooth_tem.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"
@@ -27,9 +28,9 @@
 #include "platform/ifm.h"
 #include "platform/supervisor.h"
 #include "platform/text.h"
-#include "scheduler/rsvp_bas_timer.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 
-static constexpr RSVP_SOURCE_S kSource{1203, "rsvp_cor_ha"};
+static constexpr RSVP_SOURCE_S kSource{1203, "rsvp_cor_ha_status"};
 
 // Component state machines
 
@@ -55,7 +56,7 @@ static uint32_t StepComponentFsm(const char *machine, uint32_t input, uint32_t *
 {
     if (input < RSVP_CMPT_EV_AVAILABLE || input > RSVP_CMPT_EV_UNAVAILABLE || *state < RSVP_CMPT_DOWN ||
         *state > RSVP_CMPT_REGISTERED)
-        return ZIB_Assert(__FILE__, __LINE__, "%s: input %u in state %u", machine, input, *state);
+        return RSVP_ASSERT("%s: input %u in state %u", machine, input, *state);
     const RSVP_FSM_CELL_S &cell = g_astRsvpComponentFsmTable[*state][input];
     RSVP_TRACE(RSVP_DBG_EVENT, "[%s-COMPONENT-FSM is triggered! OldState:%u, Input:%u --> NewState:%u, Action:%u].",
                machine, *state, input, cell.next, cell.action);

@@ -11,13 +11,12 @@
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"
 #include "include/rsvp_time.h"
-#include "include/rsvp_timer_param.h"
 #include "include/rsvp_type_instance.h"
 #include "include/rsvp_wire.h"
 #include "platform/config.h"
 #include "platform/host.h"
-#include "scheduler/rsvp_bas_timer.h"
 #include "scheduler/rsvp_bas_timer_log.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 
 static constexpr RSVP_SOURCE_S kSource{1074, "rsvp_cor_ha_timer"};
 
@@ -27,14 +26,17 @@ static constexpr uint32_t kVerifyDelayMs = 5000;
 
 // Label switching controller
 
+static constexpr RSVP_TIMER_DEF_S kCmptReconnectTimer{.slot = RSVP_TIMER_CMPT_RECONNECT,
+                                                      .ms = kReconnectMs,
+                                                      .area = RSVP_MEM_BACKUP,
+                                                      .noMemory = RSVP_CALLER_LOGS,
+                                                      .refused = RSVP_CALLER_LOGS};
+
 uint32_t RSVP_HA_StartCompReconnectTimer(TimerId *timer, uint32_t compType, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({timer, local}) || compType != RSVP_COMP_LSC)
         return RSVP_ERR;
-    if (*timer != 0)
-        return RSVP_OK;
-    uint32_t ret =
-        RSVP_StartOnceTimer(timer, RSVP_TIMER_CMPT_RECONNECT, kReconnectMs, compType, RSVP_MEM_BACKUP, local);
+    uint32_t ret = RSVP_StartTimer(timer, kCmptReconnectTimer, compType, local);
     if (ret == RSVP_NO_MEMORY)
         return RSVP_FAIL("[RSVP]: Failed to start component reconnect timer for memory shortage.");
     if (ret != RSVP_OK)
@@ -57,7 +59,7 @@ uint32_t RSVP_HA_ProcCompReconnectTimer(void *param, RSVP_LOCAL_DATA_S *local)
 
 // Periodic verification
 
-struct VerifyPeriod { // record of RSVP_CFG_VERIFY_PERIOD
+struct VerifyPeriod_S { // record of RSVP_CFG_VERIFY_PERIOD
     uint32_t key;
     uint32_t isOn;
     uint32_t seconds;
@@ -88,7 +90,7 @@ uint32_t RSVP_ProcPeriodVerifyCfg(const uint8_t *record, uint32_t operation, RSV
     if (operation != CMF_OP_CREATE && operation != CMF_OP_SET)
         return RSVP_OK;
 
-    VerifyPeriod period = {};
+    VerifyPeriod_S period = {};
     RSVP_READER_S in = {record, record + sizeof(period), true};
     WireVerifyPeriod(in, period);
     local->peers.verifyCfgVer = local->peers.CfgSmoothVer;
@@ -104,6 +106,9 @@ uint32_t RSVP_ProcPeriodVerifyCfg(const uint8_t *record, uint32_t operation, RSV
     return RSVP_OK;
 }
 
+static constexpr RSVP_TIMER_DEF_S kVerifyTimer{
+    .slot = RSVP_TIMER_VERIFY, .isPeriodic = true, .refused = RSVP_CALLER_LOGS};
+
 // While the timer runs, a new interval takes effect at its next expiry.
 uint32_t RSVP_SetVerifyTimeOverValue(uint32_t seconds, TimerId *timer, RSVP_LOCAL_DATA_S *local)
 {
@@ -112,8 +117,7 @@ uint32_t RSVP_SetVerifyTimeOverValue(uint32_t seconds, TimerId *timer, RSVP_LOCA
     if (*timer != 0)
         return RSVP_OK;
     uint32_t firstMs = RSVP_SecToMs(uint64_t{RSVP_Random(seconds)} + 1);
-    *timer = APPTMR_CreatePeriodTimer(local->frame.timerInst, firstMs, RSVP_TIMER_VERIFY, nullptr, 2);
-    if (*timer == 0)
+    if (RSVP_StartTimer(timer, kVerifyTimer, {firstMs}, local) != RSVP_OK)
         return RSVP_FAIL("Fail to create verify timer.\r\n");
     return RSVP_StartDelayVerifyTimer(kVerifyDelayMs, local);
 }
@@ -161,14 +165,14 @@ void RSVP_StartVerification(RSVP_LOCAL_DATA_S *local)
 
 // Batch for the slave
 
+static constexpr RSVP_TIMER_DEF_S kBatchBackupStartTimer{
+    .slot = RSVP_TIMER_BATCH_BACKUP_START, .ms = kBatchStartMs, .refused = RSVP_CALLER_LOGS};
+
 uint32_t RSVP_HA_StartBatchBackupTimer(TimerId *timer, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({timer, local}))
         return RSVP_ERR;
-    if (*timer != 0)
-        return RSVP_OK;
-    *timer = APPTMR_CreateOnceTimer(local->frame.timerInst, kBatchStartMs, RSVP_TIMER_BATCH_BACKUP_START, nullptr, 2);
-    if (*timer == 0)
+    if (RSVP_StartTimer(timer, kBatchBackupStartTimer, local) != RSVP_OK)
         return RSVP_FAIL("[RSVP]: Failed to start send bb beging timer(TimeInterval = %u).", kBatchStartMs);
     return RSVP_OK;
 }

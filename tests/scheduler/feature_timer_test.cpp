@@ -16,6 +16,7 @@
 #include "scheduler/rsvp_bas_timer.h"
 #include "scheduler/rsvp_bas_timer_health.h"
 #include "scheduler/rsvp_bas_timer_log.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 #include "tests/support/model.h"
 
 using namespace std::chrono_literals;

@@ -3,7 +3,6 @@
 #include "basic/model/rsvp_bas_data_lsp.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_wl.h"
-#include "include/rsvp_timer_param.h"
 #include "include/rsvp_type_auth.h"
 #include "include/rsvp_type_car.h"
 #include "include/rsvp_type_dbg.h"
@@ -18,6 +17,7 @@
 #include "include/rsvp_type_route.h"
 #include "scheduler/rsvp_bas_dbg.h"
 #include "scheduler/rsvp_bas_job.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 #include "scheduler/rsvp_sch_init_data.h"
 #include "tests/support/instance.h"
 
@@ -41,7 +41,7 @@ class Teardown : public InstanceTest
     template <class T> void Own(T *&field) { field = RSVP_New<T>(RSVP_MEM_SIGNAL, local); }
     void Run(TimerId &timer) // with a parameter of its own
     {
-        EXPECT_EQ(RSVP_StartOnceTimer(&timer, RSVP_TIMER_PREEMPT, 60000, 1u, RSVP_MEM_TIMER, local), RSVP_OK);
+        EXPECT_EQ(RSVP_StartTimer(&timer, {.slot = RSVP_TIMER_PREEMPT}, {60000}, 1u, local), RSVP_OK);
     }
 };
 

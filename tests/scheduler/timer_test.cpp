@@ -2,8 +2,8 @@
 #include "scheduler/rsvp_sch_timer.h"
 
 #include "include/rsvp_type_instance.h"
-#include "scheduler/rsvp_bas_timer.h"
 #include "scheduler/rsvp_bas_timer_flow.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 #include "scheduler/rsvp_sch_job.h"
 #include "scheduler/rsvp_sch_recv.h"
 #include "tests/support/instance.h"
@@ -89,7 +89,7 @@ TEST_F(Timers, FlowReleaseTicksEvenWithoutPeers)
     EXPECT_EQ(local->frame.FlowReleaseProcCnt, 7u);
 }
 
-// Every peer is congested at first. Each step then releases one of them, in the published order.
+// Every peer is congested at first. Each step then releases one of them, in the order of the flow-release cycle.
 TEST_F(Timers, FlowReleaseGoesRoundAllPeers)
 {
     static std::vector<MmgrInst *> released;

@@ -3,12 +3,12 @@
 
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
-#include "include/rsvp_timer_param.h"
 #include "include/rsvp_type_cache.h"
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_nbr.h"
 #include "include/rsvp_type_packet.h"
 #include "include/rsvp_type_srefresh.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 #include "tests/support/local_data.h"
 
 namespace
@@ -66,8 +66,8 @@ TEST_F(SrefreshTest, IdentifierDiesWithTheLastOfItsCaches)
     for (uint8_t type : {RSVP_CACHE_PATH_RECV, RSVP_CACHE_PATH_SEND}) {
         RSVP_MSGID_ENTRY_S *entry = Share(type);
         if (type == RSVP_CACHE_PATH_SEND) // only these are refreshed
-            RSVP_StartOnceTimer(&nbrs[0]->srefresh->refreshTimer, RSVP_TIMER_SREFRESH, 1000, nbrs[0]->key,
-                                RSVP_MEM_TIMER, local);
+            RSVP_StartTimer(&nbrs[0]->srefresh->refreshTimer, {.slot = RSVP_TIMER_SREFRESH}, {1000}, nbrs[0]->key,
+                            local);
         RSVP_DeleteCacheFromMsgIdEntry(entry, &caches[1], local);
         RSVP_DeleteCacheFromMsgIdEntry(entry, &caches[0], local);
         EXPECT_EQ(RSVP_ListFirst(entry->cacheList), &caches[2]);

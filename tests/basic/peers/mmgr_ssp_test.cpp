@@ -1,7 +1,7 @@
 // What the instance says to its supervisor.
 #include "basic/peers/rsvp_bas_mmgr_ssp.h"
 
-#include "include/rsvp_channel.h"
+#include "basic/peers/rsvp_bas_mmgr.h"
 #include "include/rsvp_result.h"
 #include "tests/support/instance.h"
 

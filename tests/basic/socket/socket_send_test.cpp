@@ -96,7 +96,7 @@ TEST_F(SendPoint, ChoosesTheSocket)
         SCOPED_TRACE(row.name);
         socket->sockState = row.isOwnReady ? RSVP_MSOCK_READY : RSVP_MSOCK_CREATING;
         ifEntry->MainIpAddr = row.mainAddr;
-        EXPECT_EQ(Send(row.type, row.localAddr, row.flags), *row.chosen ? ZIB_CONGESTED : uint32_t{RSVP_ERR});
+        EXPECT_EQ(Send(row.type, row.localAddr, row.flags), *row.chosen ? ZIB_CONGESTED : RSVP_ERR);
         std::string chosen;
         for (auto [name, each] : sockets)
             if (std::exchange(each->congestFlag, 0) != 0)

@@ -65,7 +65,7 @@ class SocketOptions : public SocketTest
     std::vector<uint32_t> handles;
 };
 
-TEST_F(SocketOptions, HaveTheirPublishedBytes)
+TEST_F(SocketOptions, HaveTheLayoutThatTheServiceReads)
 {
     const SOCK_FD_S own = Fd(socket);
     const SOCK_FD_S all = Fd(global);

@@ -22,7 +22,7 @@ template <class Table> static std::string MatrixText(const Table &table)
     return text;
 }
 
-TEST(SocketTables, AreThePublishedOnes) // a row for each state: new state and action on event 0, 1, ...
+TEST(SocketTables, HoldEveryTransition) // a row for each state: new state and action on event 0, 1, ...
 {
     EXPECT_EQ(MatrixText(g_astRSVPSocketCmptFsmTable), "1/0 0/1 0/9 0/9 0/9 0/9 0/9 0/9 0/9 0/9\n"
                                                        "1/9 0/1 2/2 1/9 1/9 1/9 1/9 1/9 0/1 1/9\n"

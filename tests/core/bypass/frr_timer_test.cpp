@@ -4,7 +4,7 @@
 #include "include/rsvp_mem.h"
 #include "include/rsvp_type_frr.h"
 #include "platform/timer.h"
-#include "scheduler/rsvp_bas_timer.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 #include "tests/support/model.h"
 
 using namespace std::chrono_literals;

@@ -15,7 +15,7 @@ class Peers : public PeersTest
 {
 };
 
-TEST_F(Peers, FollowOnePublishedMatrix)
+TEST_F(Peers, FollowOneTransitionMatrix)
 {
     std::string matrix;
     for (uint32_t state = 1; state <= 3; state++) {

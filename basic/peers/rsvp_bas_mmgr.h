@@ -1,7 +1,7 @@
 // Reliable channels as tables. How each channel is created is one row of RSVP_CHANNEL_ROW_S; how it treats what is sent
-// on it is one row per operation. The message manager gives its callbacks no context, so that each channel has callbacks
-// of its own, under its published names; RSVP_CHANNEL_... below defines them from the table. A channel with a rule that
-// no row can hold writes that one callback by hand.
+// on it is one row per operation. The message manager gives its callbacks no context, so that each channel has
+// callbacks of its own, under its own exported names; RSVP_CHANNEL_... below defines them from the table. A channel
+// with a rule that no row can hold writes that one callback by hand.
 //
 //   static constexpr RSVP_CHANNEL_OP_S kOps[] = {
 //       // operation              seq  rules                              whole message   further part
@@ -53,7 +53,7 @@ uint32_t RSVP_SendOnChannel(MmgrInst *inst, uint32_t op, const Body &body, RSVP_
 
 // What is done with the operations of a channel
 
-enum : uint32_t { // rules of an operation
+enum : uint32_t {            // rules of an operation
     RSVP_OP_RESEND = 0x01,   // repeated until it is answered
     RSVP_OP_REPLACE = 0x02,  // a newer one takes the place of an older one that compares equal
     RSVP_OP_RESPONSE = 0x04, // answers a request of the peer
@@ -99,42 +99,45 @@ uint32_t RSVP_ChannelSequence(const RSVP_CHANNEL_S &channel, uint32_t op, uint32
 uint32_t RSVP_ChannelIsResponse(const RSVP_CHANNEL_S &channel, uint32_t op);
 void RSVP_ChannelPrintTest(const RSVP_CHANNEL_S &channel, uint32_t value, RSVP_LOCAL_DATA_S *local);
 
-// Callbacks of a channel under their published names. Each declares the function, too.
+// Callbacks of a channel under their own exported names. Each declares the function, too.
 #define RSVP_CHANNEL_CALLBACK(result, name, args, body)                                                                \
     result name args;                                                                                                  \
     result name args body
 #define RSVP_CHANNEL_MERGE(name, channel)                                                                              \
-    RSVP_CHANNEL_CALLBACK(uint32_t, name,                                                                              \
-                          (MmgrInst *, uint32_t newOp, const void *, uint32_t oldOp, const void *,                     \
-                           RSVP_LOCAL_DATA_S *),                                                                       \
-                          { return RSVP_ChannelMerge(channel, newOp, oldOp); })
+    RSVP_CHANNEL_CALLBACK(                                                                                             \
+        uint32_t, name, (MmgrInst *, uint32_t newOp, const void *, uint32_t oldOp, const void *, RSVP_LOCAL_DATA_S *), \
+        { return RSVP_ChannelMerge(channel, newOp, oldOp); })
 #define RSVP_CHANNEL_PACK(name, channel)                                                                               \
     RSVP_CHANNEL_CALLBACK(uint32_t, name,                                                                              \
                           (MmgrInst *, uint32_t op, void *data, uint32_t number, uint8_t *buffer, uint32_t size,       \
                            uint16_t *length, RSVP_LOCAL_DATA_S *local),                                                \
-                          { return RSVP_ChannelPack(channel, {op, data, number, buffer, size, length}, local); })
+                          {                                                                                            \
+                              return RSVP_ChannelPack(channel, {op, data, number, buffer, size, length}, local);       \
+                          })
 #define RSVP_CHANNEL_PACK_PART(name, channel)                                                                          \
     RSVP_CHANNEL_CALLBACK(uint32_t, name,                                                                              \
                           (MmgrInst *, uint32_t op, void *data, uint32_t number, uint8_t *buffer, uint32_t size,       \
                            uint16_t *length, RSVP_LOCAL_DATA_S *local),                                                \
-                          { return RSVP_ChannelPackPart(channel, {op, data, number, buffer, size, length}, local); })
+                          {                                                                                            \
+                              return RSVP_ChannelPackPart(channel, {op, data, number, buffer, size, length}, local);   \
+                          })
 #define RSVP_CHANNEL_JOINS(name, channel)                                                                              \
-    RSVP_CHANNEL_CALLBACK(uint32_t, name,                                                                              \
-                          (MmgrInst *, const void *, uint32_t op, const void *, uint32_t candidateOp,                  \
-                           RSVP_LOCAL_DATA_S *),                                                                       \
-                          { return RSVP_ChannelJoins(channel, op, candidateOp); })
+    RSVP_CHANNEL_CALLBACK(                                                                                             \
+        uint32_t, name,                                                                                                \
+        (MmgrInst *, const void *, uint32_t op, const void *, uint32_t candidateOp, RSVP_LOCAL_DATA_S *),              \
+        { return RSVP_ChannelJoins(channel, op, candidateOp); })
 #define RSVP_CHANNEL_RESEND(name, channel)                                                                             \
     RSVP_CHANNEL_CALLBACK(uint32_t, name,                                                                              \
                           (MmgrInst *, uint32_t op, void *, uint32_t *intervalMs, RSVP_LOCAL_DATA_S *),                \
                           { return RSVP_ChannelResend(channel, op, intervalMs); })
 #define RSVP_CHANNEL_SEQUENCE(name, channel)                                                                           \
-    RSVP_CHANNEL_CALLBACK(uint32_t, name,                                                                              \
-                          (MmgrInst *, uint32_t op, const uint32_t *, uint32_t *type, uint32_t *marked,                \
-                           RSVP_LOCAL_DATA_S *),                                                                       \
-                          { return RSVP_ChannelSequence(channel, op, type, marked); })
+    RSVP_CHANNEL_CALLBACK(                                                                                             \
+        uint32_t, name,                                                                                                \
+        (MmgrInst *, uint32_t op, const uint32_t *, uint32_t *type, uint32_t *marked, RSVP_LOCAL_DATA_S *),            \
+        { return RSVP_ChannelSequence(channel, op, type, marked); })
 #define RSVP_CHANNEL_IS_RESPONSE(name, channel)                                                                        \
     RSVP_CHANNEL_CALLBACK(uint32_t, name, (MmgrInst *, uint32_t op, const void *, RSVP_LOCAL_DATA_S *),                \
                           { return RSVP_ChannelIsResponse(channel, op); })
 #define RSVP_CHANNEL_PRINT_TEST(name, channel)                                                                         \
-    RSVP_CHANNEL_CALLBACK(void, name, (MmgrInst *, uint32_t value, RSVP_LOCAL_DATA_S *local),                          \
+    RSVP_CHANNEL_CALLBACK(void, name, (MmgrInst *, uint32_t value, RSVP_LOCAL_DATA_S * local),                         \
                           { RSVP_ChannelPrintTest(channel, value, local); })

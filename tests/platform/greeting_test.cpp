@@ -1,5 +1,5 @@
 // The greeting between lab routers is the same for the same seed.
-#include "lab/greeting.h"
+#include "tests/platform/greeting.h"
 
 #include <algorithm>
 

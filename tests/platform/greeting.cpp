@@ -1,4 +1,4 @@
-#include "lab/greeting.h"
+#include "tests/platform/greeting.h"
 
 #include <cstdio>
 
