@@ -6,11 +6,27 @@
 struct RSVP_LOCAL_LSP_S {
     // Work queues
     RSVP_LIST_S<RSVP_SESSIONENTRY_S> unblockedList; // sessions that can go on
+    RSVP_LIST_S<RSVP_SESSIONENTRY_S> lscHeldList;   // and those of them that wait for the label controller alone
     uint16_t unblockedPerRun;                       // sessions that one run of the work job handles
     uint32_t queuedMsgCount;                        // messages in all session queues together
     uint32_t maxQueuedMsg;                          // most that they may hold
     uint32_t refusedMsgCount;                       // session missing, or a limit reached
     uint32_t intakeWhileLscDown; // trans messages taken in while the label controller was not registered
+    uint32_t lastActionSerial;
+
+    // Statistics
+    uint32_t foreignTransCount;   // trans messages that name another core instance
+    uint32_t inIfAddrLookupCount; // and those that came without the address of their interface
+    uint32_t smoothS2lCount;      // S2L sub-LSPs named by smoothing Paths
+    uint32_t smoothPsbCount;      // and the PSBs found for them
+    uint32_t reserveSendFail;     // requests that could not be queued
+    uint32_t connectSendFail;
+    uint32_t frrSwitchSendFail;
+    uint32_t removeCacheFail;  // of the path receive cache, while an LSP was deleted
+    uint32_t timeoutNoSession; // timeouts that found nothing
+    uint32_t timeoutNoLspNode;
+    uint32_t timeoutNoPsb;
+    uint32_t timeoutAtMp; // of the former upstream neighbour of an MP in use
 
     // LSPs that are up, and their limit
     uint32_t TotalLspNum;

@@ -70,6 +70,9 @@ extern uint32_t g_rsvpLogEnable; // the file log, for all instances of the proce
 #define RSVP_LEAF_ARGS(key)                                                                                            \
     (key).destination, (key).sender, (key).tunnelId, (key).lspId, (key).subLsp.leafDest, (key).subLsp.subGroupId,      \
         (key).subLsp.subGroupOrigId
+// The same as the core spells it, with the same arguments:
+#define RSVP_S2L_FMT                                                                                                   \
+    "dest addr:0x%x, src addr:0x%x, tunnel id:%d, lsp id:%d, leaf addr:0x%x, subgroupid:0x%x, subgrouporigid:0x%x"
 // and from the block itself:
 #define RSVP_PSB_FMT                                                                                                   \
     "#ID-INFO#[egress:0x%x, ingress:0x%x, session-id:%u, lsp-id:%u, subgrporig-id:0x%x, subgrp-id:%u, s2ldest:0x%x, "  \

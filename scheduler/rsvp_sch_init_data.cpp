@@ -155,6 +155,7 @@ uint32_t RSVP_InitTreesInLocal(RSVP_LOCAL_DATA_S *local)
     RSVP_TREE_INIT(local->socket.sockIdTree, RSVP_Compare_SocketId, socketId, sockIdNode);
 
     RSVP_LIST_INIT(local->lsp.unblockedList, workLink);
+    RSVP_LIST_INIT(local->lsp.lscHeldList, workLink);
     RSVP_LIST_INIT(local->peers.rsvpList, listNode);
     RSVP_LIST_INIT(local->peers.partnerStatList, listNode);
     RSVP_LIST_INIT(local->socket.passivePipeList, listNode);

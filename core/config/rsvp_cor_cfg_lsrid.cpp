@@ -12,7 +12,7 @@
 #include "core/backup/rsvp_cor_ha_rbackup_nbr.h"
 #include "core/config/rsvp_cor_cfg.h"
 #include "core/hello/rsvp_cor_hello_timer.h"
-#include "core/lsp/rsvp_cor_lsp_bkgd.h"
+#include "core/lsp/rsvp_cor_lsp_reset.h"
 #include "core/peers/rsvp_cor_ha_job.h"
 #include "core/reliable/rsvp_cor_auth.h"
 #include "core/resv/rsvp_cor_resv.h"

@@ -1,6 +1,41 @@
-// Session queues: messages wait until their session can go on.
+// Session queues: the core works on the messages of a session in order, and waits while an action of the session is
+// pending or the label controller is away.
 #pragma once
 #include "include/rsvp_fwd.h"
 
-// Starts the job that goes on with unblocked sessions, unless it runs.
+inline constexpr uint32_t RSVP_QUEUE_REFUSED = 2;
+inline constexpr uint32_t RSVP_SESSION_QUEUE_MAX = 1024;
+// Message type of a Path that the tunnel manager sends again while it smooths; it is queued as a Path.
+inline constexpr uint8_t RSVP_MSG_SMOOTH_PATH = 255;
+
+// RSVP_OK: the queue owns the message. On any other result it stays the caller's. A PathTear or ResvTear is processed
+// at once while RSVP_IsLscReady: its lists are freed then, but the record itself stays the caller's.
+uint32_t RSVP_AddMsgToSessionQueue(const RSVP_SESSION_KEY_S *sessionKey, RSVP_COMM_MSG_S *msg,
+                                   RSVP_LOCAL_DATA_S *local);
+void RSVP_AddSmthPathMsgToSessionQueue(const RSVP_SESSION_KEY_S *sessionKey, RSVP_COMM_MSG_S *msg,
+                                       RSVP_LOCAL_DATA_S *local);
+// A new Path replaces one of the same sender that waits at the tail of the queue.
+void RSVP_MergePathForAddSessionEntry(RSVP_SESSIONENTRY_S *session, const RSVP_COMM_MSG_S *msg,
+                                      RSVP_LOCAL_DATA_S *local);
+void RSVP_CheckLspAndMergePath(RSVP_SESSIONENTRY_S *session, const RSVP_COMM_MSG_S *msg,
+                               RSVP_SESSION_QUEUE_NODE_S *last, RSVP_LOCAL_DATA_S *local);
+// Takes the node out of the queue and frees it with its message.
+void RSVP_DropQueuedMsg(RSVP_SESSIONENTRY_S *session, RSVP_SESSION_QUEUE_NODE_S *node, RSVP_LOCAL_DATA_S *local);
+
+bool RSVP_IsLscReady(const RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_CheckSessionBlocked(const RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_CheckLscBlocked(const RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local);
+
+// The sessions that the work job is to look at. Listing appends, unless the session is listed already.
+void RSVP_ListSession(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local);
+void RSVP_UnlistSession(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local);
+bool RSVP_HasUnblockedWork(const RSVP_LOCAL_DATA_S *local);
+
+uint32_t RSVP_CommMsgDispatch(RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcSessionInput(RSVP_SESSION_QUEUE_NODE_S *node, RSVP_LOCAL_DATA_S *local); // frees the message
+// Starts the session's actions and dispatches its messages until it has to wait. The session may be gone afterwards.
+uint32_t RSVP_RestartSessionWork(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local);
+// One run of the work job; 'job' is not read and may be null.
+uint32_t RSVP_RestartUnblockedWork(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
+// Starts the work job, unless it runs or has nothing to do.
 void RSVP_StartRestartUnblockedWorkJob(RSVP_LOCAL_DATA_S *local);

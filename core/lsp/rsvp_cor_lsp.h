@@ -1,14 +1,37 @@
-// The life of an LSP.
+// The end of an LSP, and the neighbours that LSPs run over.
 #pragma once
 #include "include/rsvp_fwd.h"
 
-// Frees the record and its text.
-void RSVP_DeleteLogLspDownPathListNode(void *record);
-
-// Tears one LSP down, towards both sides, and clears the caller's pointer.
+// Tears one S2L sub-LSP down, towards both sides, and clears the caller's pointer. Record the down reason first.
 uint32_t RSVP_DeleteLsp(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local);
-// The neighbour of the two addresses, made when there is none. Never one with an address of this router.
+// The same after recording the down reason, an RSVP_LASTERR_, with an interface address.
+uint32_t RSVP_DeleteLspFor(RSVP_PSB_S *psb, uint32_t downReason, uint32_t ifAddr, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_DeleteLspWithDest(RSVP_PSB_S *psb, uint32_t address, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_PsbOpAdapter_DeleteLspWithDest(RSVP_PSB_S *psb, void *address, RSVP_LOCAL_DATA_S *local);
+
+enum : uint32_t { // what the core has taken
+    RSVP_TAKEN_PATH = 1,
+    RSVP_TAKEN_RESV = 2,
+    RSVP_TAKEN_DETOUR_PATH = 3, // of an upstream node
+    RSVP_TAKEN_DETOUR_RESV = 4, // of a downstream node
+};
+// Tells the neighbour side, which then absorbs unchanged refreshes. 'node' is read for detours only.
+uint32_t RSVP_SendNotifyRspToNm(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node, uint32_t kind,
+                                RSVP_LOCAL_DATA_S *local);
+
+// The neighbour of the two addresses, created when there is none. Never one with an address of this router.
 uint32_t RSVP_GetOrCreateNbr(const uint32_t *localAddr, const uint32_t *nbrAddr, uint32_t ifIndex, RSVP_NBR_S **out,
                              RSVP_LOCAL_DATA_S *local);
-// Keeps the recorded route of an LSP that goes down, for the diagnostic log.
-void RSVP_RecordLspPathWhenPsbDown(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_CreateNbr(const uint32_t *localAddr, const uint32_t *nbrAddr, uint32_t ifIndex, RSVP_NBR_S **out,
+                        RSVP_LOCAL_DATA_S *local);
+// A neighbour moves to another interface only while nothing hangs on it; a refusal clears '*nbrRef'.
+void RSVP_CheckNbrLspUpdateRelation(uint32_t ifIndex, RSVP_NBR_S **nbrRef, uint32_t *result, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_UpdateNbrRelationWithIntf(RSVP_NBR_S *nbr, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
+// An LSP runs over the neighbour from now on: it counts for BFD and may get a BFD session.
+void RSVP_MarkLspNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
+// Links the PSB to the downstream neighbour that its hops or its bypass name.
+uint32_t RSVP_EstablishPsbDownStreamNbrRelation(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+
+// What the interface manager reports of the LSR-ID. 'ifIndex' is RSVP_NONE when no interface has that address.
+uint32_t RSVP_OnLsrIdInterfaceInfo(uint32_t address, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
+void RSVP_UpdateLoaclAddrUpdNumForLsrIDIntfInfo(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);

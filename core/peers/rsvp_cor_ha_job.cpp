@@ -11,6 +11,7 @@
 #include "core/hello/rsvp_cor_hello.h"
 #include "core/interface/rsvp_cor_if_job.h"
 #include "core/lsp/rsvp_cor_lsp_bkgd.h"
+#include "core/lsp/rsvp_cor_lsp_reset.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"

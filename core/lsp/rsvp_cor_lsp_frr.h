@@ -1,0 +1,31 @@
+// What becomes of an LSP whose neighbour is lost: the PLR switches it to its bypass, the MP takes its Path from the PLR
+// (RFC 4090 6.4, 7.2), any other router deletes it.
+#pragma once
+#include "core/lsp/rsvp_cor_lsp_bkgd.h"
+
+// Handlers for RSVP_BkgdProcessLspByNbr
+uint32_t RSVP_DefaultPsbHandleForIfDown(RSVP_PSB_S *psb, const RSVP_NBR_WALK_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_GmplsPsbHandleForIfDown(RSVP_PSB_S *psb, const RSVP_NBR_WALK_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_PsbHandleForDeleteP2mpLsp(RSVP_PSB_S *psb, const RSVP_NBR_WALK_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
+
+// 1 when the cause may delete the LSPs of the neighbour.
+uint32_t RSVP_IsCauseTypeAvailable(const RSVP_NBR_S *nbr, uint32_t cause, RSVP_LOCAL_DATA_S *local);
+void RSVP_ProcDownReasonWhenDelLspByNbr(RSVP_PSB_S *psb, const RSVP_NBR_S *nbr, uint32_t cause, bool isDownstream,
+                                        RSVP_LOCAL_DATA_S *local);
+void RSVP_GetLastErrorIdFromFrrSwitchCodeEX(uint32_t cause, uint32_t *downReason, RSVP_LOCAL_DATA_S *local);
+
+// The PLR. A switch that fails deletes the LSP.
+uint32_t RSVP_ProcFrrSwitch(RSVP_PSB_S *psb, uint32_t cause, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_MoveFilterSpecForPLRInUse(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// A bound LSP follows the first hop of its bypass. Adds 1 to 'count' when it runs over the bypass and has moved.
+uint32_t RSVP_ProcBypassRroUpdateWhenFrrBind(RSVP_PSB_S *psb, uint32_t *count, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_MoveFilterSpecForBypassUpdate(RSVP_PSB_S *psb, const uint32_t *outIfAddr, const uint32_t *nextHop,
+                                            uint32_t outIfIndex, RSVP_LOCAL_DATA_S *local);
+void RSVP_DleteAllReferAutoBypass(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// Texts for the event log
+const char *RSVP_FrrSwitchReason(uint32_t cause);
+uint32_t RSVP_GetBypassPathHopInfo(const RSVP_PSB_S *psb, char *text, uint32_t size, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_GetFrrTunnelType(const RSVP_PSB_S *psb, char *text, uint32_t size, RSVP_LOCAL_DATA_S *local);
+
+// The MP: a Path with the PLR as its sender makes the PLR the PSB's upstream neighbour.
+uint32_t RSVP_ProcMpInUse(const RSVP_COMM_MSG_S *path, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
