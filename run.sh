@@ -11,4 +11,4 @@ quiet=()
 [ -t 1 ] || quiet=(-- --quiet) # no list of files where there is no terminal to show progress on
 cmake --build --preset release --target rsvp_lab "${quiet[@]}"
 mkdir -p out
-build/release/rsvp_lab out
+build/release/rsvp_lab build/release/librsvp.so out

@@ -1,17 +1,20 @@
 // Whole routers in one process: the signalling instance, master and standby where wanted, the services of its platform,
 // and a stand-in for each peer component. Real packets cross the links; the clock moves only in RunFor and RunUntil.
 //
-//     Lab lab("A-B-C");      // three routers in a line, "A-B-C A-C" in a ring; all instances work when it returns
+//     Lab lab("A-B-C"); // three routers in a line, "A-B-C A-C" in a ring; all are configured and work when it returns
+//     Lsp lsp = lab["A"].tem.Create({.to = "C", .tunnel = 5});
 //     lab.RunFor(1s);
+//     EXPECT_EQ(lab.Trace(lsp), "A > B 2000 > C 3000");           // by the label controllers' tables
 //     EXPECT_EQ(lab.Ladder("B"), "A > B  Path  tunnel 5 lsp 1\n"  // a packet on its link
 //                                "B = lsc  reserve\n");           // a request between an instance and its peer
 //     lab.Between("A", "B").Down();
-//     lab["B"].lsc.OnRequest(3, [](const Bytes &request) { … });  // what the peer answers; registrations it accepts
+//     lab["B"].lsc.RefuseNext(LabelController::kConnect, 10);
 //
-// Router n, in the order of first mention, has the address n.n.n.n. Link m is 10.0.m.1/30 at the end that is named
-// first and 10.0.m.2/30 at the other; the interface to it is the next free index from 2 on. What is configured before
-// the start goes into lab[…].sim.config.Db() with isAtWork = false and Start(). When a lab goes, it ends every instance
-// and reports what went wrong: leaks, assertions, refused orders. In a test each report fails the test.
+// Router n, in the order of first mention, has the address n.n.n.n and hands out labels from n * 1000 on. Link m is
+// 10.0.m.1/30 at the end that is named first and 10.0.m.2/30 at the other; the interface to it is the next free index
+// from 2 on. To configure more before the start, construct with isAtWork = false and call Start(). When a lab goes, it
+// ends every instance and reports what went wrong: leaks, assertions, refused orders, packets that the lab has lost. In
+// a test each report fails the test.
 #pragma once
 #include <functional>
 #include <map>
@@ -21,54 +24,72 @@
 #include <utility>
 #include <vector>
 
-#include "lab/stand_in.h"
+#include "lab/label_controller.h"
+#include "lab/route_manager.h"
+#include "lab/tunnel_manager.h"
 #include "platform/sim/world.h"
 
 struct LabSetup {
     bool hasStandby = false;
-    bool isAtWork = true; // otherwise the instances wait for Start
+    bool isAtWork = true;     // otherwise the instances wait for Start
+    bool isConfigured = true; // otherwise their configuration is empty
+    bool isRecorded = true;   // otherwise no ladder, request or report is kept: for long or large runs
     Clock clock = Clock::Simulated;
     uint64_t seed = 1;
 };
 
 struct LabRouter {
-    LabRouter(SimRouter &router, bool hasStandby, const StandIn::Note &note);
+    using Tell = std::function<void(const std::string &text)>;
+    LabRouter(SimRouter &router, Topology &network, bool hasStandby, const Tell &note, const Tell &report);
 
     Component &Master() const; // the copy that holds the identifier of the instance
+    const std::string &Name() const { return sim.node.name; }
 
     SimRouter &sim;
     Component &first;   // begins as master
     Component *standby; // null: none
-    StandIn tem;
-    StandIn lsc;
+    const StandInHome home;
+    TunnelManager tem;
+    LabelController lsc;
     StandIn cspf;
-    StandIn rm;
+    RouteManager rm;
     StandIn gfd;
 };
 
 class Lab
 {
   public:
-    explicit Lab(std::string_view map, const LabSetup &setup = {});
+    explicit Lab(std::string_view map, const LabSetup &wanted = {});
     ~Lab();
     Lab(const Lab &) = delete;
     Lab &operator=(const Lab &) = delete;
 
-    void Start();  // of work, on all routers; returns when every supervisor has its answers
+    void Start();  // of work, each router at a moment of its own; returns when every supervisor has its answers
     void Settle(); // until no supervisor has a manoeuvre under way: after a switchover, for example
     bool RunFor(Loop::Time duration) { return world.RunFor(duration); }
     bool RunUntil(const std::function<bool()> &isReached, Loop::Time limit) { return world.RunUntil(isReached, limit); }
 
     LabRouter &operator[](std::string_view name); // a name that is not on the map ends the program
+    const std::vector<std::unique_ptr<LabRouter>> &Routers() const { return routers; }
     Link &Between(std::string_view a, std::string_view b);
+    void Inject(std::string_view from, std::string_view to,
+                Bytes ipPacket); // onto their link, as if 'from' had sent it
+
+    std::string Trace(const Lsp &lsp); // see lab/trace.h
+    bool Forwards(const Lsp &lsp) { return Trace(lsp).find('|') == std::string::npos; }
 
     // What the router sent and got since the last call for it. Without a name: what all of them did.
     std::string Ladder(std::string_view name = "");
+    std::string Packets(std::string_view name = ""); // the same without the requests between instances and peers
+    size_t PacketCount(uint8_t messageType) const;   // on all links
 
-    // Takes the reports so far that a test expects. A feature that is not there yet is none.
-    std::vector<std::string> TakeReports();
-    using Reporter = void (*)(const std::string &report);
-    static Reporter onReport; // told at the end of a lab; prints unless a test has set it
+    std::vector<std::string> TakeReports(); // those so far, for a test that expects some
+    // The function of a feature that is not there yet which this scenario runs into. Any other is reported.
+    void ExpectGap(std::string function) { expectedGaps.push_back(std::move(function)); }
+
+    static Component::Entry product;                    // the signalling component; whoever makes labs sets it first
+    static void (*onReport)(const std::string &report); // told at the end of a lab; prints unless a test has set it
+    static std::vector<std::string> (*inspect)(LabRouter &router); // of an instance, before it ends; may be null
 
     World world;
 
@@ -80,9 +101,16 @@ class Lab
     };
     LabRouter &Add(std::string_view name);
     void Connect(std::string_view a, std::string_view b);
+    void NotePacket(const PacketEvent &event);
+    std::string Read(std::string_view name, bool withPeers);
+    bool IsExpectedGap(const std::string &report) const;
 
-    bool hasStandby;
+    LabSetup setup;
     std::vector<std::unique_ptr<LabRouter>> routers;
     std::vector<Rung> rungs;
-    std::map<std::string, size_t, std::less<>> read; // rungs that Ladder has given for a name
+    std::map<std::string, size_t, std::less<>> read; // rungs that Ladder has returned for a name
+    std::map<uint8_t, size_t> packetCounts;
+    std::map<std::string, uint32_t> overflows; // that have been reported
+    std::vector<std::string> faults;           // that the peers have noticed
+    std::vector<std::string> expectedGaps;
 };

@@ -1,12 +1,14 @@
 #include "lab/packet_text.h"
 
-#include <optional>
+#include <cstdio>
+#include <vector>
 
 #include "platform/bytes.h"
+#include "platform/sim/topology.h"
 
 namespace
 {
-enum class Detail { None, Lsp, Label, Error, Hello, Messages };
+enum class Detail { None, Lsp, Hello, Messages };
 
 struct MessageKind {
     uint8_t type;
@@ -16,9 +18,9 @@ struct MessageKind {
 // clang-format off
 constexpr MessageKind kMessages[] = {
     {1, "Path", Detail::Lsp},
-    {2, "Resv", Detail::Label},
-    {3, "PathErr", Detail::Error},
-    {4, "ResvErr", Detail::Error},
+    {2, "Resv", Detail::Lsp},
+    {3, "PathErr", Detail::Lsp},
+    {4, "ResvErr", Detail::Lsp},
     {5, "PathTear", Detail::Lsp},
     {6, "ResvTear", Detail::Lsp},
     {7, "ResvConf", Detail::Lsp},
@@ -26,7 +28,7 @@ constexpr MessageKind kMessages[] = {
     {13, "Ack", Detail::None},
     {15, "Srefresh", Detail::None},
     {20, "Hello", Detail::Hello},
-    {21, "Notify", Detail::Error},
+    {21, "Notify", Detail::Lsp},
     {25, "Challenge", Detail::None},
     {26, "Response", Detail::None},
     {30, "RecoveryPath", Detail::Lsp},
@@ -40,57 +42,110 @@ constexpr uint8_t kFilterSpec = 10;
 constexpr uint8_t kSenderTemplate = 11;
 constexpr uint8_t kLabel = 16;
 constexpr uint8_t kHello = 22;
+constexpr uint8_t kMessageId = 23;
+constexpr uint8_t kMessageIdAck = 24;
+constexpr uint8_t kMessageIdList = 25;
+constexpr uint8_t kRecoveryLabel = 34;
+constexpr uint8_t kUpstreamLabel = 35;
+constexpr uint8_t kSubLsp = 50;
+constexpr uint8_t kDetour = 63;
+constexpr uint8_t kAdminStatus = 196;
 
+constexpr uint8_t kResv = 2;
+constexpr uint8_t kResvConf = 7;
 constexpr size_t kMessageHead = 8;
 constexpr size_t kObjectHead = 4;
+constexpr size_t kMostListed = 3;
 
-// The first object of this class, head included; empty when there is none or it is shorter than 'size'.
-std::span<const uint8_t> Find(std::span<const uint8_t> message, uint8_t objectClass, size_t size)
+using Object = std::span<const uint8_t>; // header included
+
+// The objects of this class that have at least 'size' bytes.
+std::vector<Object> FindAll(std::span<const uint8_t> message, uint8_t objectClass, size_t size)
 {
+    std::vector<Object> objects;
     for (size_t at = kMessageHead; at + kObjectHead <= message.size();) {
         const size_t length = LoadBe16(&message[at]);
         if (length < kObjectHead || at + length > message.size())
             break;
-        if (message[at + 2] == objectClass)
-            return length >= size ? message.subspan(at, length) : std::span<const uint8_t>{};
+        if (message[at + 2] == objectClass && length >= size)
+            objects.push_back(message.subspan(at, length));
         at += length;
     }
-    return {};
+    return objects;
+}
+
+Object Find(std::span<const uint8_t> message, uint8_t objectClass, size_t size)
+{
+    const std::vector<Object> objects = FindAll(message, objectClass, size);
+    return objects.empty() ? Object{} : objects.front();
+}
+
+std::string Number(std::span<const uint8_t> message, uint8_t objectClass, const char *name)
+{
+    const Object object = Find(message, objectClass, 8);
+    return object.empty() ? "" : name + std::to_string(LoadBe32(&object[4]));
 }
 
 std::string LspText(std::span<const uint8_t> message)
 {
-    const auto session = Find(message, kSession, 16);
-    auto sender = Find(message, kSenderTemplate, 12);
+    const Object session = Find(message, kSession, 16);
+    Object sender = Find(message, kSenderTemplate, 12);
     if (sender.empty())
         sender = Find(message, kFilterSpec, 12);
-    std::string text = session.empty() ? "" : "tunnel " + std::to_string(LoadBe16(&session[10]));
+    std::string text = session.empty() ? "" : " tunnel " + std::to_string(LoadBe16(&session[10]));
     if (!sender.empty())
         text += " lsp " + std::to_string(LoadBe16(&sender[10]));
+    if (!sender.empty() && !session.empty() && LoadBe32(&sender[4]) != LoadBe32(&session[12])) // RFC 4090 6.4.3
+        text += " sender " + AddressText(LoadBe32(&sender[4]));
+    for (const Object &leaf : FindAll(message, kSubLsp, 8))
+        text += " leaf " + AddressText(LoadBe32(&leaf[4]));
+    if (!Find(message, kDetour, kObjectHead).empty())
+        text += " detour";
+    if (message[1] == kResv)
+        text += Number(message, kLabel, " label ");
+    text += Number(message, kUpstreamLabel, " upstream label ") + Number(message, kRecoveryLabel, " recovery label ");
+    if (const Object admin = Find(message, kAdminStatus, 8); !admin.empty()) {
+        char hex[24];
+        std::snprintf(hex, sizeof hex, " admin %#x", LoadBe32(&admin[4]));
+        text += hex;
+    }
+    if (const Object error = Find(message, kErrorSpec, 12); !error.empty() && message[1] != kResvConf)
+        text += " error " + std::to_string(error[9]) + "/" + std::to_string(LoadBe16(&error[10]));
     return text;
+}
+
+// " ack 4 5", or " ack of 65" where they are many.
+std::string ListText(const char *name, const std::vector<uint32_t> &ids)
+{
+    if (ids.size() > kMostListed)
+        return name + (" of " + std::to_string(ids.size()));
+    std::string text = ids.empty() ? "" : name;
+    for (uint32_t id : ids)
+        text += " " + std::to_string(id);
+    return text;
+}
+
+// The message identifiers of RFC 2961.
+std::string IdText(std::span<const uint8_t> message)
+{
+    std::vector<uint32_t> own, acks, nacks, listed;
+    for (const Object &id : FindAll(message, kMessageId, 12))
+        own.push_back(LoadBe32(&id[8]));
+    for (const Object &ack : FindAll(message, kMessageIdAck, 12))
+        (ack[3] == 1 ? acks : nacks).push_back(LoadBe32(&ack[8]));
+    for (const Object &list : FindAll(message, kMessageIdList, 12))
+        for (size_t at = 8; at + 4 <= list.size(); at += 4)
+            listed.push_back(LoadBe32(&list[at]));
+    return ListText(" list", listed) + ListText(" ack", acks) + ListText(" nack", nacks) + ListText(" id", own);
 }
 
 std::string DetailText(std::span<const uint8_t> message, Detail detail)
 {
-    switch (detail) {
-    case Detail::Lsp:
-        return LspText(message);
-    case Detail::Label:
-        if (const auto label = Find(message, kLabel, 8); !label.empty())
-            return "label " + std::to_string(LoadBe32(&label[4]));
-        break;
-    case Detail::Error:
-        if (const auto error = Find(message, kErrorSpec, 12); !error.empty())
-            return "error " + std::to_string(error[9]) + "/" + std::to_string(LoadBe16(&error[10]));
-        break;
-    case Detail::Hello:
-        if (const auto hello = Find(message, kHello, 12); !hello.empty())
-            return hello[3] == 1 ? "request" : "answer";
-        break;
-    default:
-        break;
-    }
-    return "";
+    std::string text = detail == Detail::Lsp ? LspText(message) : "";
+    if (const Object hello = Find(message, kHello, 12); detail == Detail::Hello && !hello.empty())
+        text = hello[3] == 1 ? " request" : " answer";
+    text += IdText(message);
+    return text.empty() ? text : text.substr(1);
 }
 
 std::string MessageText(std::span<const uint8_t> message);
@@ -120,15 +175,27 @@ std::string MessageText(std::span<const uint8_t> message)
     }
     return "message " + std::to_string(message[1]);
 }
+
+constexpr uint8_t kRsvp = 46;
+
+// Empty when the IP packet cannot hold an RSVP header.
+std::span<const uint8_t> MessageOf(std::span<const uint8_t> packet)
+{
+    const size_t head = packet.empty() ? 0 : size_t{packet[0]} % 16 * 4;
+    return head < 20 || packet.size() < head + kMessageHead ? std::span<const uint8_t>{} : packet.subspan(head);
+}
 } // namespace
+
+uint8_t MessageType(std::span<const uint8_t> packet)
+{
+    return MessageOf(packet).empty() || packet[9] != kRsvp ? 0 : MessageOf(packet)[1];
+}
 
 std::string PacketText(std::span<const uint8_t> packet)
 {
-    constexpr uint8_t kRsvp = 46;
-    const size_t head = packet.empty() ? 0 : size_t{packet[0]} % 16 * 4;
-    if (head < 20 || packet.size() < head + kMessageHead)
+    if (MessageOf(packet).empty())
         return "damaged packet";
     if (packet[9] != kRsvp)
         return "protocol " + std::to_string(packet[9]);
-    return MessageText(packet.subspan(head));
+    return MessageText(MessageOf(packet));
 }

@@ -5,4 +5,5 @@
 #include <span>
 #include <string>
 
-std::string PacketText(std::span<const uint8_t> packet); // "Path  tunnel 5 lsp 1", "Resv  label 17"
+std::string PacketText(std::span<const uint8_t> packet); // "Resv  tunnel 5 lsp 1 label 17"
+uint8_t MessageType(std::span<const uint8_t> packet);    // 0: no RSVP packet

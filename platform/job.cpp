@@ -10,6 +10,7 @@
 #include "platform/list.h"
 #include "platform/memory.h"
 #include "platform/sim/host.h"
+#include "platform/sim/memory.h"
 
 using namespace std::chrono_literals;
 
@@ -198,9 +199,21 @@ static void RunSlice(JobLib *lib, DLL &turns, Job *job)
     Remove(lib, job); // its data may be gone already
 }
 
+// A pass that has neither allocated nor freed anything may only have waited for something, and the next one is paced.
+// After real work the next follows at once; the simulated clock moves a little, so that no job can stop it.
+static Time PauseAfterPass(const JobLib *lib, bool hasWorked)
+{
+    if (lib->level >= 4)
+        return 10ms;
+    if (!hasWorked)
+        return 1ms;
+    return LoopOf(lib).IsSimulated() ? 20us : 0us;
+}
+
 static void RunPass(JobLib *lib)
 {
-    lib->nextPass = LoopOf(lib).Now() + (lib->level >= 4 ? 10ms : 1ms);
+    const Time start = LoopOf(lib).Now();
+    const uint64_t trafficBefore = MemoryTraffic();
     lib->pass++;
     lib->isInPass = true;
     int isOverloaded = -1; // not asked yet
@@ -210,6 +223,7 @@ static void RunPass(JobLib *lib)
             RunSlice(lib, turns, job);
     }
     lib->isInPass = false;
+    lib->nextPass = start + PauseAfterPass(lib, MemoryTraffic() != trafficBefore);
     Arm(lib);
 }
 

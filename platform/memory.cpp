@@ -59,6 +59,8 @@ uint16_t PlaceOf(const Account &account)
     return static_cast<uint16_t>(&account - accounts.data());
 }
 
+uint64_t traffic;
+
 Handle OpenAccount(uint32_t cid)
 {
     if (freeAccounts.empty()) {
@@ -91,6 +93,7 @@ void FreeBlock(Block *block)
     if (older)
         older->newer.Set(newer);
     account.bytes -= block->size;
+    traffic++;
     std::free(block);
 }
 } // namespace
@@ -146,6 +149,7 @@ void *ZIB_SimpleAlloc_F(Handle handle, uint32_t size, const char *file, uint32_t
         older->newer.Set(block);
     account->newest.Set(block);
     account->bytes += size;
+    traffic++;
     return block + 1;
 }
 
@@ -162,6 +166,11 @@ void ZIB_Free_F(void *memory, const char *, uint32_t)
     Account &account = accounts[block->account];
     FreeBlock(block);
     DropIfDone(account);
+}
+
+uint64_t MemoryTraffic()
+{
+    return traffic;
 }
 
 void FailAllocation(uint32_t cid, uint32_t n)

@@ -108,11 +108,12 @@ static void Place(TimerLib *lib, Timer *timer)
     QOD_AVL3_Insert_Or_Find(&lib->timers, timer, &kByMoment);
 }
 
-// The timer that is due first, moved to its true place when it was put off meanwhile.
+// The first timer. Those whose old moment has come, but that were put off meanwhile, move to their true place; the
+// others wait until theirs comes, or one wake-up could sort a million of them.
 static Timer *FirstDue(TimerLib *lib)
 {
     Timer *timer = First(lib);
-    while (timer && timer->place != timer->due) {
+    while (timer && timer->place != timer->due && timer->place.at <= LoopOf(lib).Now()) {
         Place(lib, timer);
         timer = First(lib);
     }

@@ -55,7 +55,7 @@ void Link::Send(Interface &from, Interface &to, PacketPtr packet)
     if (!from.IsUp())
         return;
     Loop &loop = topology.loop;
-    PacketEvent event{loop.SinceEpoch(), from, to, false, packet->bytes};
+    PacketEvent event{loop.SinceEpoch(), from, to, false, packet->bytes, packet->isTunnelled};
     const bool isLost = std::ldexp(static_cast<double>(topology.random() >> 11), -53) < loss;
     const PacketFate fate = decide ? decide(event) : kPass;
     event.isDropped = isLost || fate.isDropped;

@@ -19,7 +19,8 @@ struct Packet {
     std::vector<uint8_t> bytes;      // a complete IPv4 packet
     std::vector<Hop> tunnel;         // hops through a bypass tunnel still to go, last one first: nobody looks inside
     Interface *tunnelExit = nullptr; // where it comes out then; none, or one that is down: where the last hop enters
-    std::shared_ptr<void> onTheWay;  // let go when the packet has left the first link
+    bool isTunnelled = false;
+    std::shared_ptr<void> onTheWay; // let go when the packet has left the first link
 };
 using PacketPtr = std::shared_ptr<Packet>;
 
@@ -29,6 +30,7 @@ struct PacketEvent {
     const Interface &to;
     bool isDropped;
     std::span<const uint8_t> bytes;
+    bool isTunnelled; // the receiver only passes it on, or takes it out of a bypass
 };
 using PacketTap = std::function<void(const PacketEvent &)>;
 

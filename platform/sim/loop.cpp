@@ -19,7 +19,7 @@ using namespace std::chrono_literals;
 
 namespace
 {
-constexpr uint32_t kMostDeliveries = 1'000'000;
+constexpr uint32_t kMostTurns = 1'000'000;
 
 Loop *active;
 Component *current;
@@ -56,7 +56,7 @@ struct Loop::State {
     size_t turnReady;
     uint64_t turnWakeUp;
 
-    uint32_t deliveries; // since the run began or time moved last
+    uint32_t turns; // since the run began or time moved last
     std::array<Route, 8> lastRoutes;
     std::string livelock;
     std::vector<std::shared_ptr<std::function<bool(const uint8_t *)>>> taps; // one that runs may take them all away
@@ -126,7 +126,7 @@ uint64_t Loop::Random()
 
 void Loop::BeginRun()
 {
-    state->deliveries = 0;
+    state->turns = 0;
     state->livelock.clear();
 }
 
@@ -239,10 +239,11 @@ bool Loop::RunNext()
     if (s.turnReady == 0 && !(isDue() && due->first.second <= s.turnWakeUp)) {
         s.turnReady = s.ready.size();
         s.turnWakeUp = s.lastWakeUp;
+        s.turns++;
     }
     if (s.turnReady == 0 && !isDue())
         return false;
-    if (s.isSimulated && ++s.deliveries > kMostDeliveries) {
+    if (s.isSimulated && s.turns > kMostTurns) {
         ReportLivelock();
         return false;
     }
@@ -259,7 +260,7 @@ bool Loop::RunNext()
         RunAs(next.owner, next.call);
         return true;
     }
-    s.lastRoutes[s.deliveries % s.lastRoutes.size()] = {
+    s.lastRoutes[s.turns % s.lastRoutes.size()] = {
         DMS_MsgSendCidGet(next.msg), DMS_MsgRecvCidGet(next.msg),
         static_cast<uint32_t>(DMS_ZIB_MSG_GET_INTF(next.msg) << 8 | DMS_ZIB_MSG_GET_SUB_INTF(next.msg))};
     next.owner->Deliver(next.msg);
@@ -283,7 +284,7 @@ bool Loop::AdvanceTo(Time end)
     bool isLast = s.wakeUps.empty() || s.wakeUps.begin()->first.first > end;
     Time next = isLast ? end : s.wakeUps.begin()->first.first;
     if (s.isSimulated) {
-        s.deliveries = 0;
+        s.turns = 0;
         s.now = next;
         return !isLast;
     }
@@ -295,8 +296,8 @@ bool Loop::AdvanceTo(Time end)
 void Loop::ReportLivelock()
 {
     State &s = *state;
-    s.deliveries = 0;
-    s.livelock = "1000000 deliveries without time moving; the last messages:";
+    s.turns = 0;
+    s.livelock = "1000000 turns without time moving; the last messages:";
     for (const Route &route : s.lastRoutes) {
         char text[80];
         std::snprintf(text, sizeof text, " %#x > %#x (interface %u, %u)", route.sender, route.receiver,

@@ -30,7 +30,8 @@ class Loop
     static Loop *Active();       // null while there is none
     static Component *Current(); // the component that is running now, or null
 
-    // All three are false when the run was stopped because 1,000,000 deliveries were made without time moving.
+    // All three are false when the run was stopped after 1,000,000 turns without time moving; a turn
+    // delivers all that is ready when it begins.
     bool RunReady();                                                   // until nothing is ready now
     bool RunFor(Time duration);                                        // through all wake-ups until then
     bool RunUntil(const std::function<bool()> &isReached, Time limit); // true as soon as it is reached

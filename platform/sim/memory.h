@@ -10,4 +10,5 @@ bool IsAllocationToFail(uint32_t cid); // for a service that allocates by itself
 
 std::vector<std::string> AllocatedBlocks(uint32_t cid); // "file:line, size bytes", newest first
 uint64_t AllocatedBytes(uint32_t cid);
+uint64_t MemoryTraffic();         // blocks allocated and freed so far, by all components
 void ReleaseMemory(uint32_t cid); // every block and handle of a component that is gone

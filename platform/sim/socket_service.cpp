@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 
 // Components repeat refused requests at once and without limit: a late refusal keeps that from becoming a busy loop.
 static constexpr auto kRefusalDelay = 1s;
-static constexpr size_t kPipeLength = 4096;    // packets
+static constexpr size_t kPipeLength = 65536;   // packets: what sixteen neighbours may have on the links
 static constexpr uint32_t kMaxInFlight = 4096; // packets of one socket on the links; more congest its pipes
 static constexpr size_t kMaxCaptured = 200;
 static constexpr uint32_t kMaxCaptureSize = 60000; // the result's length field has 16 bits
@@ -713,6 +713,7 @@ void SocketService::SendThroughBypass(uint32_t mergePoint, PacketPtr packet)
         counters.lost++;
         return;
     }
+    packet->isTunnelled = true;
     packet->tunnelExit = end->link ? end : nullptr;
     packet->tunnel.assign(way->rbegin(), way->rend() - 1);
     const Hop first = way->front();
@@ -730,6 +731,7 @@ void SocketService::ToSelf(Interface &in, PacketPtr packet)
 void SocketService::Receive(Interface &in, PacketPtr packet)
 {
     const std::vector<uint8_t> &bytes = packet->bytes;
+    packet->isTunnelled = false;
     if (!in.IsUp())
         return;
     if (!Ip::IsSound(bytes)) {

@@ -124,13 +124,23 @@ std::optional<std::vector<Hop>> Topology::Route(const Node &from, const Node &to
     return way;
 }
 
+const Node *Topology::RouterOf(uint32_t ip)
+{
+    if (const Interface *owner = Owner(ip))
+        return owner->IsUp() ? owner->node : nullptr;
+    for (const auto &node : nodes)
+        for (const IfAddress &prefix : node->prefixes)
+            if (uint64_t{ip ^ prefix.ip} >> (32 - prefix.prefix) == 0)
+                return node.get();
+    return nullptr;
+}
+
 std::optional<Hop> Topology::NextHop(const Node &from, uint32_t ip)
 {
-    const Interface *owner = Owner(ip);
-    if (!owner || !owner->IsUp() || owner->node == &from)
+    const Node *at = RouterOf(ip);
+    if (!at || at == &from)
         return std::nullopt;
     const Tree &tree = TreeFrom(from);
-    const Node *at = owner->node;
     for (auto entered = tree.find(at); entered != tree.end(); entered = tree.find(at)) {
         at = entered->second.out->node;
         if (at == &from)

@@ -56,6 +56,7 @@ struct Node {
     uint32_t routerId; // main address of the loopback interface, which is the first one
     std::vector<std::unique_ptr<Interface>> interfaces;           // number i has index i + 1
     std::function<void(Interface &in, PacketPtr packet)> receive; // set by whoever takes the packets
+    std::vector<IfAddress> prefixes;                              // routed to it, besides its own addresses
     PeerExchange *exchange = nullptr;                             // set by itself
 
     Interface *Find(uint32_t ifIndex) const; // null when there is none
@@ -91,6 +92,7 @@ class Topology
     friend class Link;
     using Tree = std::unordered_map<const Node *, Hop>; // how each router is entered on the way from the root
 
+    const Node *RouterOf(uint32_t ip); // null when nobody has the address, or its interface is down
     const Tree &TreeFrom(const Node &root);
 
     Loop &loop;

@@ -89,6 +89,18 @@ TEST_F(JobTest, EachPriorityHasItsSliceInEachPass)
     EXPECT_LE(order.size(), 202u);
 }
 
+TEST_F(JobTest, AJobThatWorksIsNotPacedLikeOneThatWaits)
+{
+    uint32_t slices = 0;
+    std::function<uint32_t()> worker = [&] {
+        ZIB_Free_F(ZIB_SimpleAlloc_F(memory, 8, __FILE__, __LINE__), __FILE__, __LINE__);
+        return ++slices < 313 ? ZIB_JOB_MORE : ZIB_JOB_FINISHED;
+    };
+    Create(1, worker);
+    loop.RunFor(7ms);
+    EXPECT_EQ(slices, 313u);
+}
+
 TEST_F(JobTest, JobsMayDeleteThemselvesAndOthersAndCreateMore)
 {
     uint32_t victim = 0;

@@ -3,6 +3,7 @@
 
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_job.h"
+#include "scheduler/rsvp_bas_job.h"
 #include "tests/support/local_data.h"
 
 namespace

@@ -1,4 +1,4 @@
-#include "lab/messages.h"
+#include "tests/support/messages.h"
 
 #include <algorithm>
 #include <cstring>

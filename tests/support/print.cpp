@@ -1,4 +1,4 @@
-#include "lab/print.h"
+#include "tests/support/print.h"
 
 #include <algorithm>
 

@@ -1,0 +1,414 @@
+#include "lab/label_controller.h"
+
+#include <algorithm>
+#include <bit>
+
+enum : uint16_t {
+    kTlvLspKey = 4,
+    kTlvTreeKey = 5,
+    kTlvLeafKey = 6,
+    kTlvBandwidth = 9,
+    kTlvFrrInfo = 12,
+    kTlvConnect = 22, // u32 transaction, u8 role, three bytes, then TLVs
+    kTlvInSegment = 23,
+    kTlvOutSegment = 24,
+    kTlvAnswer = 29,
+    kTlvRelease = 30,
+    kTlvFastReroute = 31,
+    kTlvPreempt = 32,
+    kTlvLeaf = 36,
+    kTlvUpdate = 39,
+    kTlvRestated = 43,
+    kTlvClassTypes = 65,
+    kTlvDeleteLeaf = 66,
+    kTlvGmplsKey = 72,
+};
+static constexpr size_t kConnectFixed = 8;
+static constexpr uint16_t kDone = 1;
+static constexpr uint8_t kEgress = 4;
+static constexpr uint32_t kNoLabel = 0xFFFFFFFF;
+static constexpr uint32_t kLowestLabel = 16;
+static constexpr uint32_t kHighestLabel = 0xFFFFF;
+
+enum : uint8_t { kDetourIdle = 2, kDetourInUse = 6 };             // protection roles of an out-segment
+enum : uint8_t { kBind = 1, kUnbind, kSwitch, kRebind, kRevert }; // what a fast-reroute request asks
+
+// clang-format off
+static constexpr StandInRequest kRequests[] = {
+    {LabelController::kRegister,    0,               "register", StandInRequest::Registers},
+    {LabelController::kReserve,     kTlvConnect,     "reserve"},
+    {LabelController::kConnect,     kTlvConnect,     "connect"},
+    {LabelController::kRelease,     kTlvRelease,     "release",  StandInRequest::Ordered},
+    {LabelController::kFastReroute, kTlvFastReroute, "frr",      StandInRequest::Ordered},
+    {LabelController::kUpdate,      kTlvUpdate,      "update",   StandInRequest::Ordered},
+    {LabelController::kDeleteLeaf,  kTlvDeleteLeaf,  "delete",   StandInRequest::Ordered},
+    {LabelController::kPreempt,     0,               "preempt"},
+    {LabelController::kSmooth,      0,               "smooth"},
+    {LabelController::kVerify,      0,               "batch request"},
+    {LabelController::kBatchBegin,  0,               "batch begin"},
+    {LabelController::kBatchEnd,    0,               "batch end"},
+    {LabelController::kBatch,       0,               "batch"},
+    {LabelController::kNotify,      0,               "notify event"},
+    {LabelController::kKeepAlive,   0,               nullptr},
+};
+// clang-format on
+static constexpr StandInKind kKind = {"lsc", 24, 0x0303, 12, kRequests};
+
+static bool IsKey(const Tlv &tlv)
+{
+    return tlv.type == kTlvLspKey || tlv.type == kTlvGmplsKey || tlv.type == kTlvTreeKey;
+}
+
+// All zero when the request has no key, as the update of a GMPLS LSP.
+static LabelController::Key KeyOf(const Tlv &request, size_t from = 0)
+{
+    for (const Tlv &tlv : request.Inner(from))
+        if (IsKey(tlv))
+            return {{tlv.U32(12), tlv.U32(0), tlv.U16(6), tlv.U16(4), tlv.type == kTlvTreeKey}, tlv.U32(16)};
+    return {};
+}
+
+static bool IsReverse(const Tlv &segment)
+{
+    return segment.U8(0) == 1;
+}
+
+static bool IsDetourBackup(const Tlv &out)
+{
+    return out.U8(20) == kDetourIdle || out.U8(20) == kDetourInUse;
+}
+
+static OutSegment OutOf(const Tlv &out)
+{
+    return {out.U32(8), out.U32(12), out.U32(16), out.U32(4)};
+}
+
+// A tree has one out-segment for each next hop; any other LSP has one at most.
+static auto FindOut(CrossConnect &xc, const Lsp &lsp, uint32_t ifIndex, uint32_t nextHop)
+{
+    return std::find_if(xc.outs.begin(), xc.outs.end(), [&](const OutSegment &out) {
+        return !lsp.isTree || (out.ifIndex == ifIndex && out.nextHop == nextHop);
+    });
+}
+
+static void SetOut(CrossConnect &xc, const Lsp &lsp, const Tlv &tlv)
+{
+    OutSegment out = OutOf(tlv);
+    if (IsReverse(tlv)) {
+        xc.reverseOut = out;
+    } else if (IsDetourBackup(tlv)) {
+        xc.detour = out;
+        xc.isOnDetour = tlv.U8(20) == kDetourInUse;
+    } else if (const auto known = FindOut(xc, lsp, out.ifIndex, out.nextHop); known != xc.outs.end()) {
+        out.bypass = known->bypass;
+        *known = out;
+    } else {
+        xc.outs.push_back(out);
+    }
+}
+
+static void RemoveOut(CrossConnect &xc, const Lsp &lsp, const Tlv &tlv)
+{
+    const OutSegment out = OutOf(tlv);
+    const bool isBandwidthOnly = tlv.U8(1) == 1;
+    if (IsReverse(tlv)) {
+        xc.reverseOut.reset();
+    } else if (IsDetourBackup(tlv)) {
+        xc.detour.reset();
+        xc.isOnDetour = false;
+    } else if (const auto known = FindOut(xc, lsp, out.ifIndex, out.nextHop);
+               known != xc.outs.end() && !isBandwidthOnly) {
+        xc.outs.erase(known);
+    }
+}
+
+static void SetBandwidth(CrossConnect &xc, const Tlv &bandwidth)
+{
+    xc.isShared = bandwidth.U8(2) == 2;
+    const std::optional<Tlv> classes = bandwidth.Find(kTlvClassTypes, 28);
+    if (!classes)
+        return;
+    xc.classType = static_cast<uint8_t>(classes->U8(0) == 0 ? 0 : std::countr_zero(classes->U8(0)));
+    xc.kbits = 0;
+    for (size_t at = 4; at < classes->value.size(); at += 4)
+        xc.kbits += classes->U32(at);
+}
+
+static void Bind(CrossConnect &xc, const Lsp &lsp, const Tlv &info)
+{
+    const auto out = FindOut(xc, lsp, info.U32(4), info.U32(8));
+    if (out == xc.outs.end())
+        return;
+    if (info.U8(0) == kUnbind)
+        out->bypass.reset();
+    else
+        out->bypass = {{info.U32(24), info.U32(16), info.U16(22)}, info.U32(12), info.U8(0) == kSwitch};
+}
+
+LabelController::LabelController(const StandInHome &place, uint32_t firstLabel)
+    : StandIn(place, kKind), nextLabel(firstLabel)
+{
+}
+
+// Labels
+
+uint32_t LabelController::NewLabel()
+{
+    if (!freed.empty())
+        return freed.extract(freed.begin()).value();
+    for (uint32_t tried = kLowestLabel; tried <= kHighestLabel; tried++) {
+        const uint32_t label = std::exchange(nextLabel, nextLabel == kHighestLabel ? kLowestLabel : nextLabel + 1);
+        if (!byLabel.contains(label))
+            return label;
+    }
+    home.report("lsc has run out of labels");
+    return kNoLabel;
+}
+
+void LabelController::SetIn(std::optional<InSegment> &segment, std::optional<InSegment> to, const Key &key)
+{
+    if (segment && byLabel.erase(segment->label) != 0)
+        freed.insert(segment->label);
+    segment = to;
+    if (to && to->label >= kLowestLabel) {
+        freed.erase(to->label);
+        byLabel.insert_or_assign(to->label, key);
+    }
+}
+
+LabelController::Table::iterator LabelController::Erase(Table::iterator entry)
+{
+    SetIn(entry->second.in, {}, entry->first);
+    SetIn(entry->second.reverseIn, {}, entry->first);
+    return table.erase(entry);
+}
+
+// Requests
+
+void LabelController::Registered()
+{
+    isSmoothing = true;
+    Ask(kSmooth);
+}
+
+void LabelController::Serve(const Bytes &request)
+{
+    const auto type = static_cast<Type>(TypeOf(request));
+    Fields replies;
+    for (const Tlv &tlv : TlvsOf(request)) {
+        // clang-format off
+        switch (tlv.type) {
+        case kTlvConnect:     replies.Tlv(kTlvAnswer, Reply(type, tlv)); break;
+        case kTlvRelease:     Release(tlv); break;
+        case kTlvUpdate:      Update(tlv); break;
+        case kTlvDeleteLeaf:  DeleteLeaf(tlv); break;
+        case kTlvFastReroute: Protect(tlv); break;
+        case kTlvRestated:    Restate(tlv); break;
+        default:              break;
+        }
+        // clang-format on
+    }
+    if (type == kBatchBegin) {
+        isSmoothing = true;
+        batch++;
+    }
+    if (type == kBatchEnd)
+        EndBatch();
+    if (type == kReserve || type == kConnect || type == kBatchBegin || type == kBatchEnd)
+        Send(Accept(request, replies));
+}
+
+// A reservation books nothing, since an LSP that was only reserved is never released.
+Fields LabelController::Reply(Type type, const Tlv &request)
+{
+    uint16_t result = kDone;
+    if (std::deque<uint16_t> &refused = refusals[type]; !refused.empty()) {
+        result = refused.front();
+        refused.pop_front();
+    }
+    Fields answer;
+    answer.U32(request.U32(0)).U16(kDone).U16(0).U16(result).U16(0);
+    for (const Tlv &tlv : request.Inner(kConnectFixed))
+        if (IsKey(tlv) || tlv.type == kTlvLeafKey)
+            answer.Tlv(tlv);
+    if (result != kDone)
+        return answer;
+
+    const Key key = KeyOf(request, kConnectFixed);
+    if (type == kConnect)
+        return answer.Add(Connect(request, *table.try_emplace(key).first));
+    for (const Tlv &tlv : request.Inner(kConnectFixed)) // a bidirectional LSP needs its upstream label now
+        if (tlv.type == kTlvInSegment && IsReverse(tlv))
+            answer.Tlv(kTlvInSegment, Fields()
+                                          .U8(1)
+                                          .U8(0)
+                                          .U16(kDone)
+                                          .U16(0)
+                                          .U16(kDone)
+                                          .U32(tlv.U32(8))
+                                          .U32(tlv.U32(12) != kNoLabel ? tlv.U32(12) : NewLabel())
+                                          .U32(0));
+    return answer;
+}
+
+// Returns the segments of the answer.
+Fields LabelController::Connect(const Tlv &request, Table::value_type &entry)
+{
+    auto &[key, xc] = entry;
+    xc.batch = batch;
+    xc.isEgress = xc.isEgress || request.U8(4) == kEgress;
+    const std::optional<Tlv> out = request.Find(kTlvOutSegment, kConnectFixed);
+    Fields segments;
+    for (const Tlv &tlv : request.Inner(kConnectFixed)) {
+        Fields segment;
+        segment.U8(tlv.U8(0)).U8(0).U16(kDone).U16(0).U16(kDone);
+        if (tlv.type == kTlvInSegment) {
+            std::optional<InSegment> &in = IsReverse(tlv) ? xc.reverseIn : xc.in;
+            const uint32_t label = tlv.U32(12) != kNoLabel ? tlv.U32(12) : in ? in->label : NewLabel();
+            SetIn(in, InSegment{tlv.U32(8), label}, key);
+            segments.Tlv(tlv.type, segment.U32(tlv.U32(8)).U32(label).U32(0));
+        } else if (tlv.type == kTlvOutSegment) {
+            SetOut(xc, key.lsp, tlv);
+            segments.Tlv(tlv.type, segment.Add(tlv.value.subspan(8)));
+        } else if (tlv.type == kTlvBandwidth && !(out && IsDetourBackup(*out))) {
+            SetBandwidth(xc, tlv);
+        }
+    }
+    return segments;
+}
+
+void LabelController::Release(const Tlv &request)
+{
+    const auto entry = table.find(KeyOf(request));
+    if (entry == table.end())
+        return;
+    auto &[key, xc] = *entry;
+    for (const Tlv &tlv : request.Inner()) {
+        if (tlv.type == kTlvInSegment)
+            SetIn(IsReverse(tlv) ? xc.reverseIn : xc.in, {}, key);
+        else if (tlv.type == kTlvOutSegment)
+            RemoveOut(xc, key.lsp, tlv);
+    }
+    if (!xc.in && !xc.reverseIn && xc.outs.empty() && !xc.reverseOut && !xc.detour)
+        Erase(entry);
+}
+
+void LabelController::Update(const Tlv &request)
+{
+    const auto entry = table.find(KeyOf(request));
+    if (entry == table.end())
+        return;
+    auto &[key, xc] = *entry;
+    for (const Tlv &tlv : request.Inner()) {
+        if (tlv.type == kTlvOutSegment)
+            SetOut(xc, key.lsp, tlv);
+        else if (tlv.type == kTlvBandwidth)
+            SetBandwidth(xc, tlv);
+        else if (tlv.type == kTlvLeaf && tlv.U8(0) == kEgress)
+            xc.isEgress = true;
+    }
+}
+
+void LabelController::DeleteLeaf(const Tlv &request)
+{
+    const auto entry = table.find(KeyOf(request));
+    const std::optional<Tlv> leaf = request.Find(kTlvLeaf);
+    if (entry != table.end() && leaf && leaf->U8(0) == kEgress)
+        entry->second.isEgress = false;
+}
+
+void LabelController::Protect(const Tlv &request)
+{
+    const auto entry = table.find(KeyOf(request));
+    if (const std::optional<Tlv> info = request.Find(kTlvFrrInfo); info && entry != table.end())
+        Bind(entry->second, entry->first.lsp, *info);
+}
+
+// What a batch says of a cross-connect replaces what was known of it.
+void LabelController::Restate(const Tlv &request)
+{
+    const std::optional<Tlv> connect = request.Find(kTlvConnect);
+    if (!connect)
+        return;
+    const Key key = KeyOf(*connect, kConnectFixed);
+    if (const auto old = table.find(key); old != table.end() && old->second.batch != batch)
+        Erase(old);
+    Table::value_type &entry = *table.try_emplace(key).first;
+    Connect(*connect, entry);
+    if (const std::optional<Tlv> info = request.Find(kTlvFrrInfo))
+        Bind(entry.second, key.lsp, *info);
+}
+
+void LabelController::EndBatch()
+{
+    for (auto entry = table.begin(); entry != table.end();)
+        entry = entry->second.batch == batch ? std::next(entry) : Erase(entry);
+    isSmoothing = false;
+}
+
+// For scenarios
+
+void LabelController::RefuseNext(Type type, uint16_t result, size_t times)
+{
+    refusals[type].insert(refusals[type].end(), times, result);
+}
+
+void LabelController::Preempt(const Lsp &lsp)
+{
+    Fields list;
+    list.U16(0).U16(1).U32(lsp.destination).U16(lsp.id).U16(lsp.tunnel).U32(lsp.sender).U32(lsp.sender).U32(0);
+    Send(Message(kPreempt, ++lastPreemption, Fields().Tlv(kTlvPreempt, list)));
+}
+
+const CrossConnect *LabelController::Find(const Lsp &lsp) const
+{
+    const auto entry = table.find({lsp, 0});
+    return entry == table.end() ? nullptr : &entry->second;
+}
+
+const LabelController::Table::value_type *LabelController::Lookup(uint32_t label) const
+{
+    const auto key = byLabel.find(label);
+    return key == byLabel.end() ? nullptr : &*table.find(key->second);
+}
+
+uint64_t LabelController::Booked(uint32_t ifIndex) const
+{
+    std::map<Lsp, uint32_t> shares;
+    for (const auto &[key, xc] : table) {
+        if (std::none_of(xc.outs.begin(), xc.outs.end(), [&](const OutSegment &out) { return out.ifIndex == ifIndex; }))
+            continue;
+        Lsp share = key.lsp;
+        if (xc.isShared)
+            share.id = 0;
+        shares[share] = std::max(shares[share], xc.kbits);
+    }
+    uint64_t sum = 0;
+    for (const auto &[share, kbits] : shares)
+        sum += kbits;
+    return sum;
+}
+
+static std::string OutText(const OutSegment &out)
+{
+    std::string text = std::to_string(out.label) + " to " + AddressText(out.nextHop);
+    if (out.bypass)
+        text += (out.bypass->isInUse ? ", now " : ", backup ") + std::to_string(out.bypass->mergeLabel) +
+                " through tunnel " + std::to_string(out.bypass->tunnel.tunnel);
+    return text;
+}
+
+std::string LabelController::Dump() const
+{
+    std::string text;
+    for (const auto &[key, xc] : table) {
+        text += "tunnel " + std::to_string(key.lsp.tunnel) + " lsp " + std::to_string(key.lsp.id) + ": ";
+        text += !xc.in ? "push" : (xc.outs.empty() ? "pop " : "swap ") + std::to_string(xc.in->label);
+        for (const OutSegment &out : xc.outs)
+            text += (&out != xc.outs.data() ? " and " : xc.in ? " for " : " ") + OutText(out);
+        if (xc.detour)
+            text += (xc.isOnDetour ? ", now " : ", detour ") + OutText(*xc.detour);
+        text += "\n";
+    }
+    return text;
+}

@@ -1,0 +1,111 @@
+// The label switching controller of a lab router: hands out labels and keeps the forwarding table that the instance's
+// requests build. Lab::Trace follows labels through these tables. Every request may come twice and gets the same
+// answer.
+#pragma once
+#include <deque>
+#include <map>
+#include <optional>
+#include <set>
+#include <unordered_map>
+
+#include "lab/lsp.h"
+#include "lab/stand_in.h"
+
+inline constexpr uint32_t kExplicitNull = 0;
+inline constexpr uint32_t kImplicitNull = 3;
+
+struct InSegment {
+    uint32_t ifIndex;
+    uint32_t label;
+};
+struct BypassBinding {
+    Lsp tunnel; // without its LSP id
+    uint32_t mergeLabel;
+    bool isInUse;
+};
+struct OutSegment {
+    uint32_t ifIndex;
+    uint32_t nextHop;
+    uint32_t label;
+    uint32_t mtu;
+    std::optional<BypassBinding> bypass;
+};
+struct CrossConnect {
+    std::optional<InSegment> in;
+    std::vector<OutSegment> outs;       // several only in a tree
+    std::optional<InSegment> reverseIn; // of a bidirectional LSP
+    std::optional<OutSegment> reverseOut;
+    std::optional<OutSegment> detour; // one-to-one backup at its PLR
+    bool isOnDetour;
+    bool isEgress; // or a bud
+    bool isShared; // shared explicit style
+    uint8_t classType;
+    uint32_t kbits;
+    uint32_t batch; // the last one that has named it
+};
+
+class LabelController : public StandIn
+{
+  public:
+    enum Type : uint8_t {
+        kRegister = 2,
+        kReserve = 3,
+        kConnect = 4,
+        kRelease = 5,
+        kFastReroute = 6,
+        kPreempt = 7,
+        kUpdate = 9,
+        kDeleteLeaf = 10,
+        kSmooth = 11,
+        kVerify = 12,
+        kBatchBegin = 13,
+        kBatchEnd = 14,
+        kBatch = 15,
+        kNotify = 19,
+        kKeepAlive = 20,
+    };
+    struct Key {
+        Lsp lsp;
+        uint32_t index; // 0: the LSP itself; otherwise a detour that passes through
+        auto operator<=>(const Key &) const = default;
+    };
+    using Table = std::map<Key, CrossConnect>;
+
+    LabelController(const StandInHome &place, uint32_t firstLabel);
+
+    void RefuseNext(Type type, uint16_t result, size_t times = 1); // of reserve or connect requests
+    void Preempt(const Lsp &lsp);
+
+    const Table &CrossConnects() const { return table; }
+    const CrossConnect *Find(const Lsp &lsp) const;
+    const Table::value_type *Lookup(uint32_t label) const;
+    uint64_t Booked(uint32_t ifIndex) const; // kbit/s; the shared-explicit LSPs of a session count once
+    bool IsSmoothing() const { return isSmoothing; }
+    std::string Dump() const; // a line for each cross-connect
+
+  private:
+    void Serve(const Bytes &request) override;
+    void Registered() override;
+
+    Fields Reply(Type type, const Tlv &request);
+    Fields Connect(const Tlv &request, Table::value_type &entry);
+    void Release(const Tlv &request);
+    void Update(const Tlv &request);
+    void DeleteLeaf(const Tlv &request);
+    void Protect(const Tlv &request);
+    void Restate(const Tlv &request);
+    void EndBatch();
+
+    uint32_t NewLabel();
+    void SetIn(std::optional<InSegment> &segment, std::optional<InSegment> to, const Key &key);
+    Table::iterator Erase(Table::iterator entry);
+
+    Table table;
+    std::unordered_map<uint32_t, Key> byLabel;
+    std::set<uint32_t> freed; // handed out again first
+    uint32_t nextLabel;
+    std::map<Type, std::deque<uint16_t>> refusals;
+    uint32_t batch = 0;
+    uint32_t lastPreemption = 0;
+    bool isSmoothing = false;
+};

@@ -1,0 +1,107 @@
+#include "lab/trace.h"
+
+#include "lab/lab.h"
+
+namespace
+{
+struct Tracer {
+    using Labels = std::vector<uint32_t>; // the outer one last
+    static constexpr int kMaxHops = 64;
+
+    std::string Arrive(LabRouter &router, Labels labels, int hops) const;
+    std::string Switch(LabRouter &router, const CrossConnect &xc, const Labels &inner, int hops) const;
+    std::string Leave(LabRouter &router, const OutSegment &out, Labels labels, int hops) const;
+    std::string EnterBypass(LabRouter &router, const BypassBinding &bypass, Labels labels, int hops) const;
+
+    Lab &lab;
+    Lsp lsp;
+};
+
+bool EndsAt(const LabRouter &router, const Lsp &lsp)
+{
+    const CrossConnect *xc = router.lsc.Find(lsp);
+    return xc && xc->isEgress;
+}
+
+std::string Tracer::Arrive(LabRouter &router, Labels labels, int hops) const
+{
+    for (; !labels.empty(); labels.pop_back()) {
+        if (labels.back() == kExplicitNull || labels.back() == kImplicitNull)
+            continue;
+        const auto *entry = router.lsc.Lookup(labels.back());
+        if (!entry)
+            return " | unknown label";
+        const auto &[key, xc] = *entry;
+        if (labels.size() == 1 && key.lsp != lsp)
+            return " | label of " + key.lsp.Text();
+        if (!xc.outs.empty() || xc.isOnDetour) {
+            labels.pop_back();
+            return (xc.isEgress ? "*" : "") + Switch(router, xc, labels, hops);
+        }
+        if (!EndsAt(router, key.lsp))
+            return " | no out-segment";
+    }
+    return EndsAt(router, lsp) ? "" : " | not the egress";
+}
+
+std::string Tracer::Switch(LabRouter &router, const CrossConnect &xc, const Labels &inner, int hops) const
+{
+    if (xc.isOnDetour)
+        return Leave(router, *xc.detour, inner, hops);
+    if (xc.outs.size() == 1)
+        return Leave(router, xc.outs[0], inner, hops);
+    std::string text;
+    for (const OutSegment &out : xc.outs)
+        text += " (" + Leave(router, out, inner, hops).substr(1) + ")";
+    return text.empty() ? " | no out-segment" : text;
+}
+
+std::string Tracer::EnterBypass(LabRouter &router, const BypassBinding &bypass, Labels labels, int hops) const
+{
+    if (bypass.mergeLabel != kImplicitNull)
+        labels.push_back(bypass.mergeLabel);
+    const LabelController::Table &table = router.lsc.CrossConnects();
+    const auto entry = table.lower_bound({bypass.tunnel, 0});
+    if (entry == table.end())
+        return " | no bypass";
+    Lsp found = entry->first.lsp;
+    found.id = 0;
+    if (found != bypass.tunnel)
+        return " | no bypass";
+    if (labels.empty()) // the merge point is the egress, and the packet leaves the bypass there
+        return Tracer{lab, entry->first.lsp}.Switch(router, entry->second, labels, hops + 1);
+    return Switch(router, entry->second, labels, hops + 1);
+}
+
+std::string Tracer::Leave(LabRouter &router, const OutSegment &out, Labels labels, int hops) const
+{
+    if (hops > kMaxHops)
+        return " | loop";
+    if (out.bypass && out.bypass->isInUse)
+        return EnterBypass(router, *out.bypass, labels, hops);
+    const Interface *from = router.sim.node.Find(out.ifIndex);
+    if (!from || !from->IsUp())
+        return " | link down";
+    const Interface *to = from->link     ? from->link->Receiver(*from, out.nextHop)
+                          : from->teLink ? lab.world.network.Owner(from->teLink->peer)
+                                         : nullptr;
+    if (!to || !to->IsUp())
+        return " | link down";
+
+    labels.push_back(out.label);
+    std::string text = " > " + to->node->name;
+    for (auto label = labels.rbegin(); label != labels.rend(); ++label)
+        text += (label == labels.rbegin() ? " " : "/") + std::to_string(*label);
+    return text + Arrive(lab[to->node->name], labels, hops + 1);
+}
+} // namespace
+
+std::string TraceLsp(Lab &lab, const Lsp &lsp)
+{
+    const Interface *sender = lab.world.network.Owner(lsp.sender);
+    if (!sender)
+        return "| no ingress";
+    LabRouter &ingress = lab[sender->node->name];
+    const CrossConnect *xc = ingress.lsc.Find(lsp);
+    return sender->node->name + (xc ? Tracer{lab, lsp}.Switch(ingress, *xc, {}, 0) : " | no cross-connect");
+}

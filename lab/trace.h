@@ -1,0 +1,14 @@
+// Follows a packet through the label controllers' tables and over the links: the one proof that an LSP is up.
+#pragma once
+#include <string>
+
+#include "lab/lsp.h"
+
+class Lab;
+
+// Each router with the labels that the packet brings, the outer one first, or where and why it is lost:
+//     A > B 2000 > C 3                      implicit null
+//     A > B 2000 > E 5000/3000 > C 3/3000   through a bypass
+//     A > B 2000 (> C 3000) (> D 4000)      a tree; '*' marks a bud
+//     A > B 2000 | link down
+std::string TraceLsp(Lab &lab, const Lsp &lsp);

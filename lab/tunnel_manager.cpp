@@ -1,0 +1,360 @@
+#include "lab/tunnel_manager.h"
+
+#include <algorithm>
+#include <sstream>
+
+enum : uint16_t {
+    kTlvSessionAttribute = 2,
+    kTlvBandwidth = 3,
+    kTlvExplicitRoute = 4,
+    kTlvRecordRoute = 6,
+    kTlvCreate = 7,
+    kTlvWithdraw = 8,
+    kTlvDelete = 9,
+    kTlvRequestResv = 10,
+    kTlvRequestPathErr = 11,
+    kTlvBindAutomatic = 20,
+    kTlvBind = 21,
+    kTlvUnbind = 23,
+    kTlvBeginAnswer = 29,
+    kTlvBatchEnd = 30,
+    kTlvEndAnswer = 31,
+    kTlvBatchCreate = 32,
+    kTlvBatchEgress = 33,
+    kTlvBatchIngress = 34,
+    kTlvSmoothAnswer = 36,
+    kTlvFrrState = 65,
+};
+static constexpr uint8_t kP2p = 7; // C-Types of SESSION
+static constexpr uint8_t kP2mp = 13;
+static constexpr size_t kResvReportFixed = 48;
+static constexpr size_t kBatchBytes = 3000; // a message ends once it has that many
+
+// clang-format off
+static constexpr StandInRequest kRequests[] = {
+    {TunnelManager::kRequest,    kTlvCreate,             "create"},
+    {TunnelManager::kRequest,    kTlvWithdraw,           "withdraw"},
+    {TunnelManager::kRequest,    kTlvDelete,             "delete"},
+    {TunnelManager::kRequest,    kTlvRequestResv,        "request resv"},
+    {TunnelManager::kRequest,    kTlvRequestPathErr,     "request path error"},
+    {TunnelManager::kReport,     TunnelReport::Path,     "path report", StandInRequest::Ordered},
+    {TunnelManager::kReport,     TunnelReport::PathErr,  "path error",  StandInRequest::Ordered},
+    {TunnelManager::kReport,     TunnelReport::PathTear, "path tear",   StandInRequest::Ordered},
+    {TunnelManager::kReport,     TunnelReport::Resv,     "resv report", StandInRequest::Ordered},
+    {TunnelManager::kReport,     TunnelReport::ResvErr,  "resv error",  StandInRequest::Ordered},
+    {TunnelManager::kReport,     TunnelReport::ResvTear, "resv tear",   StandInRequest::Ordered},
+    {TunnelManager::kReport,     TunnelReport::Confirm,  "confirm",     StandInRequest::Ordered},
+    {TunnelManager::kReport,     TunnelReport::Notify,   "notify",      StandInRequest::Ordered},
+    {TunnelManager::kBind,       kTlvBindAutomatic,      "bind"},
+    {TunnelManager::kBind,       kTlvBind,               "bind"},
+    {TunnelManager::kUnbind,     kTlvUnbind,             "unbind",      StandInRequest::Ordered},
+    {TunnelManager::kTunnelInfo, 0,                      "tunnel information"},
+    {TunnelManager::kKeepAlive,  0,                      nullptr},
+    {TunnelManager::kNotify,     0,                      "notify event"},
+    {TunnelManager::kRegister,   0,                      "register",    StandInRequest::Registers},
+    {TunnelManager::kSmooth,     0,                      "smooth"},
+    {TunnelManager::kBatchBegin, 0,                      "batch begin"},
+    {TunnelManager::kBatchEnd,   0,                      "batch end"},
+    {TunnelManager::kBatch,      0,                      "batch"},
+    {TunnelManager::kVerify,     0,                      "verify"},
+    {TunnelManager::kFrrState,   kTlvFrrState,           "frr state",   StandInRequest::Ordered},
+    {TunnelManager::kDiagnosis,  0,                      "diagnosis",   StandInRequest::Ordered},
+};
+// clang-format on
+static constexpr StandInKind kKind = {"tem", 23, 0x0312, 12, kRequests};
+
+static bool TellsOfError(TunnelReport::Kind kind)
+{
+    return kind == TunnelReport::PathErr || kind == TunnelReport::ResvErr || kind == TunnelReport::ResvTear ||
+           kind == TunnelReport::Notify;
+}
+
+static std::string ErrorText(const TunnelReport &report)
+{
+    static constexpr const char *kNames[] = {"Path", "PathErr", "PathTear", "Resv", "ResvErr", "ResvTear", "Confirm"};
+    std::string text = report.kind == TunnelReport::Notify ? "Notify" : kNames[report.kind - TunnelReport::Path];
+    if (TellsOfError(report.kind))
+        text += " " + std::to_string(report.code) + "/" + std::to_string(report.value);
+    return text;
+}
+
+std::string TunnelReport::Text() const
+{
+    return ErrorText(*this) + (TellsOfError(kind) ? " from " + AddressText(errorNode) : "");
+}
+
+// The LSP goes on after a notice (RFC 3209 4.5, RFC 5712), but for those that announce maintenance (RFC 5817).
+static bool IsFailure(const TunnelReport &report)
+{
+    const bool isNotice = (report.code == 25 && report.value != 7 && report.value != 8) || report.code == 34;
+    return report.kind == TunnelReport::ResvTear || (report.kind == TunnelReport::PathErr && !isNotice);
+}
+
+static Lsp LspIn(const Tlv &tlv)
+{
+    return {tlv.U32(12), tlv.U32(4), tlv.U16(2), tlv.U16(18), tlv.U8(0) == kP2mp};
+}
+
+TunnelManager::TunnelManager(const StandInHome &place) : StandIn(place, kKind) {}
+
+// Requests
+
+Fields TunnelManager::KeyOf(const Lsp &lsp)
+{
+    Fields key;
+    key.U8(lsp.isTree ? kP2mp : kP2p).U8(0).U16(lsp.tunnel).U32(lsp.destination).U32(lsp.sender).U32(lsp.sender);
+    return key.U16(0).U16(lsp.id).U32(0).U32(lsp.isTree ? 0 : lsp.destination);
+}
+
+Lsp TunnelManager::LspOf(const LspSpec &spec) const
+{
+    const Node *egress = home.network.FindNode(spec.to);
+    return {home.router.node.routerId, egress ? egress->routerId : ParseAddress(spec.to), spec.tunnel, spec.id};
+}
+
+// Names each router by its address on the link that leads to it.
+std::vector<RouteHop> TunnelManager::RouteOf(const LspSpec &spec, uint32_t destination) const
+{
+    if (spec.route)
+        return *spec.route;
+    std::vector<const Node *> stops;
+    std::istringstream names(spec.via);
+    for (std::string name; std::getline(names, name, '-');)
+        stops.push_back(home.network.FindNode(name));
+    const Interface *end = home.network.Owner(destination);
+    stops.push_back(end ? end->node : nullptr);
+
+    std::vector<RouteHop> hops;
+    const Node *at = &home.router.node;
+    for (const Node *stop : stops) {
+        const auto way = stop ? home.network.Route(*at, *stop) : std::nullopt;
+        if (!way)
+            return {};
+        for (const Hop &hop : *way)
+            hops.push_back({hop.in->addresses.front().ip});
+        at = stop;
+    }
+    return hops;
+}
+
+Fields TunnelManager::CreateRequest(const LspSpec &spec, const Lsp &lsp) const
+{
+    Fields attribute;
+    attribute.U8(spec.setupPriority).U8(spec.holdPriority).U8(spec.flags).U8(0);
+    attribute.U8(static_cast<uint32_t>(spec.name.size())).Zeros(15);
+    attribute.Add(Bytes(spec.name.begin(), spec.name.end())).Zeros(-spec.name.size() % 4);
+
+    Fields bandwidth;
+    bandwidth.U8(spec.kbits == 0 ? 0 : 1u << spec.classType).Zeros(3);
+    if (spec.kbits != 0)
+        bandwidth.U32(spec.kbits);
+
+    Fields request = KeyOf(lsp).Tlv(kTlvSessionAttribute, attribute).Tlv(kTlvBandwidth, bandwidth);
+    if (const std::vector<RouteHop> hops = RouteOf(spec, lsp.destination); !hops.empty()) {
+        Fields route;
+        route.U16(0).U16(static_cast<uint32_t>(hops.size()));
+        for (const RouteHop &hop : hops)
+            route.U8(hop.isLoose).Zeros(3).U32(hop.address).U32(32);
+        request.Tlv(kTlvExplicitRoute, route);
+    }
+    if (spec.recordsRoute)
+        request.Tlv(kTlvRecordRoute, {});
+    return request.Add(spec.more);
+}
+
+// While the instance is not registered it hears nothing; the batch that follows tells it what is wanted.
+void TunnelManager::Request(ByteView tlvs, Type type)
+{
+    if (IsRegistered())
+        Send(Message(type, ++lastRequest, tlvs));
+}
+
+void TunnelManager::Want(const Lsp &lsp, Bytes request)
+{
+    Request(Fields().Tlv(kTlvCreate, request));
+    const auto [entry, isNew] = wanted.try_emplace(lsp);
+    entry->second.request = std::move(request);
+    unsettled += isNew;
+}
+
+Lsp TunnelManager::Create(const LspSpec &spec)
+{
+    const Lsp lsp = LspOf(spec);
+    errors.erase(lsp);
+    Want(lsp, CreateRequest(spec, lsp).bytes);
+    return lsp;
+}
+
+std::vector<Lsp> TunnelManager::CreateMany(const LspSpec &spec, size_t count, size_t window)
+{
+    std::vector<Lsp> lsps;
+    for (Lsp lsp = LspOf(spec); lsps.size() < count; lsp.tunnel++) {
+        lsps.push_back(lsp);
+        waiting.emplace_back(lsp, CreateRequest(spec, lsp).bytes);
+    }
+    windowSize = window;
+    FillWindow();
+    return lsps;
+}
+
+void TunnelManager::FillWindow()
+{
+    for (; !waiting.empty() && unsettled < windowSize; waiting.pop_front())
+        Want(waiting.front().first, std::move(waiting.front().second));
+}
+
+void TunnelManager::Settle(Wanted &lsp, bool isUp)
+{
+    unsettled -= !std::exchange(lsp.isSettled, true);
+    upCount += isUp;
+    upCount -= std::exchange(lsp.isUp, isUp);
+}
+
+void TunnelManager::Drop(const Lsp &lsp)
+{
+    if (const auto entry = wanted.find(lsp); entry != wanted.end()) {
+        Settle(entry->second, false);
+        wanted.erase(entry);
+    }
+}
+
+void TunnelManager::SendDelete(const Lsp &lsp)
+{
+    Request(Fields().Tlv(kTlvDelete, KeyOf(lsp)));
+}
+
+void TunnelManager::Delete(const Lsp &lsp)
+{
+    Drop(lsp);
+    SendDelete(lsp);
+}
+
+void TunnelManager::DeleteAll()
+{
+    waiting.clear();
+    while (!wanted.empty())
+        Delete(Lsp(wanted.begin()->first));
+}
+
+// Reports
+
+void TunnelManager::Fail(const Lsp &lsp)
+{
+    if (onFailure == OnFailure::Delete)
+        return Delete(lsp);
+    if (onFailure == OnFailure::Keep)
+        return;
+    SendDelete(lsp);
+    After(retryAfter, [this, lsp] {
+        if (const auto entry = wanted.find(lsp); entry != wanted.end() && !entry->second.isUp)
+            Want(lsp, entry->second.request);
+    });
+}
+
+void TunnelManager::TakeReport(const Tlv &tlv)
+{
+    TunnelReport report{static_cast<TunnelReport::Kind>(tlv.type), LspIn(tlv)};
+    report.bytes.assign(tlv.value.begin(), tlv.value.end());
+    if (TellsOfError(report.kind)) {
+        report.errorNode = tlv.U32(28);
+        report.code = tlv.U8(33);
+        report.value = tlv.U16(34);
+        errors[report.lsp] = ErrorText(report);
+    }
+    if (report.kind == TunnelReport::PathErr || report.kind == TunnelReport::ResvTear) {
+        report.downAt = tlv.U32(36);
+        report.downReason = tlv.U32(44);
+    }
+    if (report.kind == TunnelReport::Confirm)
+        ending.insert(report.lsp);
+    if (report.kind == TunnelReport::PathTear)
+        ending.erase(report.lsp);
+
+    const auto entry = wanted.find(report.lsp);
+    if (entry != wanted.end() && (report.kind == TunnelReport::Resv || IsFailure(report))) {
+        Settle(entry->second, report.kind == TunnelReport::Resv);
+        if (IsFailure(report))
+            Fail(report.lsp);
+        FillWindow();
+    }
+    if (onReport)
+        onReport(report);
+    if (home.note)
+        reports.push_back(std::move(report));
+}
+
+bool TunnelManager::IsUp(const Lsp &lsp) const
+{
+    const auto entry = wanted.find(lsp);
+    return entry != wanted.end() && entry->second.isUp;
+}
+
+std::string TunnelManager::LastError(const Lsp &lsp) const
+{
+    const auto error = errors.find(lsp);
+    return error == errors.end() ? "" : error->second;
+}
+
+std::vector<uint32_t> TunnelManager::RecordedRoute(const Lsp &lsp) const
+{
+    const auto last = std::find_if(reports.rbegin(), reports.rend(), [&](const TunnelReport &report) {
+        return report.kind == TunnelReport::Resv && report.lsp == lsp;
+    });
+    const auto hops =
+        last == reports.rend() ? std::nullopt : Tlv{0, last->bytes}.Find(kTlvRecordRoute, kResvReportFixed);
+    std::vector<uint32_t> addresses;
+    for (size_t hop = 0; hops && hop < hops->U32(0); hop++)
+        addresses.push_back(hops->U32(4 + 24 * hop + 8));
+    return addresses;
+}
+
+// Smoothing: each side tells the other all that it holds
+
+void TunnelManager::Registered()
+{
+    lastRequest = 0;
+    isTelling = isBeingTold = true;
+    Ask(kSmooth);
+}
+
+void TunnelManager::SendBatch()
+{
+    uint32_t number = 0;
+    Fields creates;
+    for (auto entry = wanted.begin(); entry != wanted.end();) {
+        creates.Tlv(kTlvBatchCreate, entry->second.request);
+        if (++entry == wanted.end() || creates.bytes.size() >= kBatchBytes)
+            Send(Message(kBatch, ++number, std::exchange(creates, {})));
+    }
+    Ask(kBatchEnd, Fields().Tlv(kTlvBatchEnd, Fields().U32(number)), [this](const Bytes &) { isTelling = false; });
+}
+
+void TunnelManager::Serve(const Bytes &request)
+{
+    switch (TypeOf(request)) {
+    case kReport:
+        for (const Tlv &tlv : TlvsOf(request))
+            TakeReport(tlv);
+        break;
+    case kSmooth:
+    case kVerify:
+        isTelling = true;
+        Send(Accept(request, Fields().Tlv(kTlvSmoothAnswer, Fields().U32(0))));
+        Ask(kBatchBegin, {}, [this](const Bytes &) { SendBatch(); });
+        break;
+    case kBatchBegin:
+        isBeingTold = true;
+        restated = 0;
+        Send(Accept(request, Fields().Tlv(kTlvBeginAnswer, Fields().U32(0))));
+        break;
+    case kBatch:
+        restated += TlvsOf(request).size();
+        break;
+    case kBatchEnd:
+        isBeingTold = false;
+        Send(Accept(request, Fields().Tlv(kTlvEndAnswer, Fields().Zeros(8))));
+        break;
+    default:
+        break;
+    }
+}

@@ -1,0 +1,135 @@
+// The tunnel manager of a lab router: asks for the LSPs that a scenario wants, keeps what the instance reports of them,
+// and tells it all of them again whenever it asks for smoothing.
+#pragma once
+#include <map>
+#include <optional>
+#include <set>
+
+#include "lab/lsp.h"
+#include "lab/stand_in.h"
+
+struct RouteHop {
+    uint32_t address;
+    bool isLoose;
+};
+
+struct LspSpec {
+    enum Flags : uint8_t { // of SESSION_ATTRIBUTE (RFC 3209 4.7.1, RFC 4090 4.3, RFC 5712)
+        kLocalProtection = 0x01,
+        kLabelRecording = 0x02,
+        kSharedExplicit = 0x04,
+        kBandwidthProtection = 0x08,
+        kNodeProtection = 0x10,
+        kSoftPreemption = 0x40,
+    };
+    std::string to;  // a router's name or an address
+    std::string via; // the routers between, "B-C", as strict hops; empty: the shortest way at this moment
+    uint16_t tunnel = 1;
+    uint16_t id = 1;
+    uint32_t kbits = 0;
+    uint8_t classType = 0;
+    uint8_t setupPriority = 7;
+    uint8_t holdPriority = 7;
+    uint8_t flags = kSharedExplicit;
+    bool recordsRoute = false;
+    std::string name = "lab";
+    std::optional<std::vector<RouteHop>> route; // in place of 'via'; without hops: no ERO
+    Bytes more;                                 // further sub-TLVs of the request
+};
+
+struct TunnelReport {
+    enum Kind : uint16_t { Path = 12, PathErr, PathTear, Resv, ResvErr, ResvTear, Confirm, Notify = 47 };
+    Kind kind;
+    Lsp lsp;
+    uint32_t errorNode; // these of the reports that tell of an error
+    uint8_t code;
+    uint16_t value;
+    uint32_t downAt; // LSR-ID; with the next of PathErr and ResvTear
+    uint32_t downReason;
+    Bytes bytes; // the whole value of its TLV
+
+    std::string Text() const; // "PathErr 24/5 from 2.2.2.2"
+};
+
+class TunnelManager : public StandIn
+{
+  public:
+    enum Type : uint8_t {
+        kRequest = 1,
+        kReport = 2,
+        kBind = 3,
+        kUnbind = 4,
+        kTunnelInfo = 5,
+        kKeepAlive = 6,
+        kNotify = 7,
+        kRegister = 8,
+        kSmooth = 9,
+        kBatchBegin = 10,
+        kBatchEnd = 11,
+        kBatch = 12,
+        kVerify = 13,
+        kFrrState = 18,
+        kDiagnosis = 19,
+    };
+    enum class OnFailure { Delete, Retry, Keep }; // after a ResvTear, or a PathErr that is no mere notice
+
+    explicit TunnelManager(const StandInHome &place);
+
+    Lsp Create(const LspSpec &spec); // again for the same LSP: the request is repeated with these values
+    void Delete(const Lsp &lsp);
+    // Tunnels from spec.tunnel on, of which at most 'window' are being set up at a time.
+    std::vector<Lsp> CreateMany(const LspSpec &spec, size_t count, size_t window = 1000);
+    void DeleteAll();
+    void Forget(const Lsp &lsp) { Drop(lsp); }         // without a word to the instance
+    void Request(ByteView tlvs, Type type = kRequest); // any other, with the next number
+    static Fields KeyOf(const Lsp &lsp);               // as requests begin
+
+    OnFailure onFailure = OnFailure::Delete;
+    Loop::Time retryAfter = std::chrono::seconds(5);
+    std::function<void(const TunnelReport &)> onReport;
+
+    bool IsUp(const Lsp &lsp) const; // as reported; Lab::Trace is the proof
+    size_t UpCount() const { return upCount; }
+    size_t WantedCount() const { return wanted.size(); }
+    size_t EgressCount() const { return ending.size(); } // of the LSPs that end here
+    std::string LastError(const Lsp &lsp) const;         // "PathErr 24/5"; empty: none
+    const std::vector<TunnelReport> &Reports() const { return reports; }
+    std::vector<uint32_t> RecordedRoute(const Lsp &lsp) const; // the addresses of its last Resv report
+    size_t Restated() const { return restated; }               // LSPs in the instance's last batch
+    bool IsSmoothing() const { return isTelling || isBeingTold; }
+
+  private:
+    struct Wanted {
+        Bytes request; // the value of its create TLV
+        bool isUp;
+        bool isSettled; // has been up, or has failed
+    };
+
+    void Serve(const Bytes &request) override;
+    void Registered() override;
+
+    std::vector<RouteHop> RouteOf(const LspSpec &spec, uint32_t destination) const;
+    Lsp LspOf(const LspSpec &spec) const;
+    Fields CreateRequest(const LspSpec &spec, const Lsp &lsp) const;
+    void Want(const Lsp &lsp, Bytes request);
+    void Settle(Wanted &lsp, bool isUp);
+    void Drop(const Lsp &lsp);
+    void SendDelete(const Lsp &lsp);
+    void FillWindow();
+    void TakeReport(const Tlv &tlv);
+    void Fail(const Lsp &lsp);
+    void SendBatch();
+
+    std::map<Lsp, Wanted> wanted;
+    std::deque<std::pair<Lsp, Bytes>> waiting; // for room in the window
+    std::set<Lsp> ending;
+    std::map<Lsp, std::string> errors;
+    std::vector<TunnelReport> reports;
+    size_t upCount = 0;
+    size_t unsettled = 0;
+    size_t windowSize = 0;
+    size_t restated = 0;
+    uint32_t lastRequest = 0;
+    bool isTelling = false;
+    bool isBeingTold = false;
+};
