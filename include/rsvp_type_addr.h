@@ -23,8 +23,8 @@ enum : uint32_t { // what can happen to it
     RSVP_SOCK_CMPT_EV_REG_ACK = 2,
     RSVP_SOCK_CMPT_EV_BACKUP_UP = 3,
     RSVP_SOCK_CMPT_EV_BACKUP_GONE = 4,
-    RSVP_SOCK_CMPT_EV_SOCK_MSG_18 = 5,
-    RSVP_SOCK_CMPT_EV_SOCK_MSG_17 = 6,
+    RSVP_SOCK_CMPT_EV_SOCK_MSG_18 = 5, // the service has noted the backup board
+    RSVP_SOCK_CMPT_EV_SOCK_MSG_17 = 6, // and acknowledged the confirmation that follows
     RSVP_SOCK_CMPT_EV_SWITCHOVER = 7,
     RSVP_SOCK_CMPT_EV_RESET = 8,
     RSVP_SOCK_CMPT_EV_SWITCH_ACK = 9,

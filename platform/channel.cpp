@@ -84,6 +84,8 @@ uint32_t TakeAnswer(MmgrInst *inst, uint32_t op, const uint32_t *number, void *p
         return isOther ? MMGR_NOT_THIS_NUMBER : MMGR_NONE;
     }
     Count(inst->figures.answersMatched);
+    inst->youngestAnswered = std::max(inst->youngestAnswered, entry->key.serial);
+    inst->answeredAt = QOD_TickGet();
     Release(entry);
     Wake(inst);
     return ZIB_OK;

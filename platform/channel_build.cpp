@@ -17,7 +17,8 @@ constexpr uint32_t kMessagesPerSlice = 50; // of each instance
 constexpr uint32_t kFirstBuffer = 4000;
 constexpr uint32_t kRoomBesideData = 100;
 
-constexpr uint32_t kAnswerMs = 5000; // before the first repetition, where the channel names no time
+constexpr uint32_t kLooksPerTurn = 1000; // at entries that are due
+constexpr uint32_t kAnswerMs = 5000;     // before the first repetition, where the channel names no time
 constexpr uint32_t kLongestAnswerMs = 30000;
 constexpr uint32_t kRepeatsToReport = 23; // after about ten minutes
 constexpr uint32_t kPutOffMs = 5000;
@@ -147,9 +148,19 @@ Sequence *SequenceOf(MmgrInst *inst, uint32_t op, const uint32_t *hint, bool *is
     return FindSequence(inst, type);
 }
 
+// Numbers wrap.
+static bool IsAfter(uint32_t number, uint32_t other)
+{
+    return static_cast<int32_t>(number - other) > 0;
+}
+
 uint32_t NextNumber(const Sequence *sequence)
 {
-    return std::max({sequence->last, sequence->building, sequence->promised}) + 1;
+    uint32_t latest = sequence->last;
+    for (uint32_t taken : {sequence->building, sequence->promised})
+        if (taken != 0 && IsAfter(taken, latest))
+            latest = taken;
+    return latest + 1;
 }
 
 // The number that its message will carry. It is not taken yet.
@@ -456,8 +467,8 @@ static void BuildMessage(MmgrInst *inst, Entry *head)
         return;
     }
 
-    if (sequence && sequence->restarts == restarts)
-        sequence->last = std::max(sequence->last, number);
+    if (sequence && sequence->restarts == restarts && IsAfter(number, sequence->last))
+        sequence->last = number;
     if (head->sequence && !head->isResponse)
         Count(inst->figures.sentInSequence);
     Count(inst->figures.messagesBuilt);
@@ -494,15 +505,29 @@ static void Repeat(MmgrInst *inst, Entry *entry)
         inst->param.call.resendExceeded(inst, entry->key.op, entry->repeats, DataOf(entry), inst->lib->local);
 }
 
+// A peer that works through its requests in order, and has not yet come to this one, is slow and has lost nothing.
+static bool IsStillToBeServed(const MmgrInst *inst, const Entry *entry, uint64_t now)
+{
+    return inst->youngestAnswered != 0 && entry->key.serial > inst->youngestAnswered &&
+           now < inst->answeredAt + kAnswerMs;
+}
+
 // The next request to repeat. Parked entries that are due go back to the queue or, refused and unanswered, away.
 static Entry *NextToRepeat(MmgrInst *inst)
 {
     if (Entry *lost = LostRequest(inst))
         return lost;
     uint64_t now = QOD_TickGet();
-    for (Entry *entry = FirstDue(inst); entry && entry->due.at <= now; entry = FirstDue(inst)) {
-        if (entry->place == Place::Waiting)
-            return entry;
+    for (uint32_t looked = 0; looked < kLooksPerTurn; looked++) {
+        Entry *entry = FirstDue(inst);
+        if (!entry || entry->due.at > now)
+            break;
+        if (entry->place == Place::Waiting) {
+            if (!IsStillToBeServed(inst, entry, now))
+                return entry;
+            SetDue(entry, inst->answeredAt + kAnswerMs);
+            continue;
+        }
         ClearDue(entry);
         if (entry->isRefused)
             Release(entry);
@@ -512,6 +537,8 @@ static Entry *NextToRepeat(MmgrInst *inst)
     return nullptr;
 }
 
+// Repetitions and the queue take turns, so that neither shuts the other out; but what a restarted peer has lost goes
+// first.
 static void Serve(MmgrInst *inst)
 {
     for (uint32_t built = 0; built < kMessagesPerSlice && HasWork(inst); built++) {
@@ -519,14 +546,17 @@ static void Serve(MmgrInst *inst)
             TransmitKept(inst);
             continue;
         }
-        if (Entry *entry = NextToRepeat(inst)) {
+        const auto nextQueued = [inst] {
+            Entry *head = First(inst, Place::Queued);
+            return head && head->slice != inst->lib->slice ? head : nullptr; // a batch goes on in the next slice
+        };
+        bool isQueuesTurn = built % 2 == 1 && nextQueued() && !LostRequest(inst);
+        if (Entry *entry = isQueuesTurn ? nullptr : NextToRepeat(inst))
             Repeat(inst, entry);
-            continue;
-        }
-        Entry *head = First(inst, Place::Queued);
-        if (!head || head->slice == inst->lib->slice) // a batch goes on in the next slice
+        else if (Entry *head = nextQueued())
+            BuildMessage(inst, head);
+        else
             return;
-        BuildMessage(inst, head);
     }
 }
 

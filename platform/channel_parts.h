@@ -97,7 +97,9 @@ struct MmgrInst {
     AVL3_TREE equals;
     AVL3_TREE due;
     uint64_t lastSerial;
-    uint32_t upCount; // how often the peer has come up
+    uint64_t youngestAnswered; // its serial; 0: none
+    uint64_t answeredAt;       // when the last answer came
+    uint32_t upCount;          // how often the peer has come up
     TimerId resendTimer;
     uint64_t resendTimerAt;
     TimerId keepaliveTimer;

@@ -1,7 +1,11 @@
 #include "platform/number.h"
 
+#include <bit>
 #include <cmath>
 #include <cstdio>
+#include <cstring>
+
+#include "platform/bytes.h"
 
 int ZIB_Dcmp(double a, double b)
 {
@@ -38,15 +42,26 @@ void QOD_IpAddrToStr(uint32_t addr, char *buf)
     std::snprintf(buf, 16, "%u.%u.%u.%u", addr >> 24, addr >> 16 & 0xFF, addr >> 8 & 0xFF, addr & 0xFF);
 }
 
+// The sum is the same in either byte order (RFC 1071 2.B), so whole words are added as they lie in memory.
 uint16_t QOD_INET_Cksum(const void *data, uint32_t len)
 {
     const auto *at = static_cast<const uint8_t *>(data);
     uint64_t sum = 0;
-    for (; len > 1; at += 2, len -= 2)
-        sum += static_cast<uint32_t>(at[0] << 8 | at[1]);
-    if (len == 1)
-        sum += static_cast<uint32_t>(at[0] << 8);
+    uint32_t words[4];
+    for (; len >= sizeof words; at += sizeof words, len -= uint32_t{sizeof words}) {
+        std::memcpy(words, at, sizeof words);
+        sum += uint64_t{words[0]} + words[1] + words[2] + words[3];
+    }
+    for (; len >= sizeof words[0]; at += sizeof words[0], len -= uint32_t{sizeof words[0]}) {
+        std::memcpy(words, at, sizeof words[0]);
+        sum += words[0];
+    }
+    uint8_t rest[4] = {};
+    for (uint32_t i = 0; i < len; i++)
+        rest[i] = at[i];
+    sum += std::bit_cast<uint32_t>(rest);
     while (sum >> 16)
         sum = (sum & 0xFFFF) + (sum >> 16);
-    return static_cast<uint16_t>(~sum);
+    const auto inMemory = static_cast<uint16_t>(~sum);
+    return LoadBe16(&inMemory);
 }

@@ -110,11 +110,11 @@ uint32_t SOCK_SyncEventNotify2(const SOCK_FD_S *fd, uint32_t event, const SOCK_A
     SocketService *service = ServiceOf(app);
     uint8_t answer = 0;
     if (event == 0)
-        answer = SOCK_MSG_EVENT_0;
+        answer = SOCK_MSG_SYNC_CONFIRMED;
     else if (event == 7)
-        answer = SOCK_MSG_EVENT_7;
+        answer = SOCK_MSG_BACKUP_NOTED;
     else if (event == 9)
-        answer = SOCK_MSG_EVENT_9;
+        answer = SOCK_MSG_SWITCHED;
     if (!service || !fd || answer == 0)
         return WrongUse();
     service->Synchronise(app->appCid, answer, sn);

@@ -57,9 +57,9 @@ enum : uint32_t { // types of the service's answers and notices
     SOCK_MSG_UNBOUND = 5,
     SOCK_MSG_CLOSED = 7,
     SOCK_MSG_REGISTERED = 15,
-    SOCK_MSG_EVENT_0 = 17,
-    SOCK_MSG_EVENT_7 = 18,
-    SOCK_MSG_EVENT_9 = 20, // the caller is the active copy now
+    SOCK_MSG_SYNC_CONFIRMED = 17,
+    SOCK_MSG_BACKUP_NOTED = 18,
+    SOCK_MSG_SWITCHED = 20, // the caller is the active copy now
     SOCK_MSG_ATTACHED = 21,
     SOCK_MSG_DETACHED = 24,
     SOCK_MSG_REQUEST = 25, // wants SOCK_ResponseMsg

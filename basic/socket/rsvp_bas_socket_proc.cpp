@@ -300,13 +300,13 @@ uint32_t RSVP_ProcSocketMsgByMsgType(const uint8_t *msg, const SOCK_PARSED_S *pa
     case SOCK_MSG_REGISTERED:
         RSVP_ProcSocketRegisterAckMsg(parsed, local);
         break;
-    case SOCK_MSG_EVENT_0:
+    case SOCK_MSG_SYNC_CONFIRMED:
         RSVP_HA_RunSocketCmptFsm(RSVP_SOCK_CMPT_EV_SOCK_MSG_17, local);
         break;
-    case SOCK_MSG_EVENT_7:
+    case SOCK_MSG_BACKUP_NOTED:
         RSVP_HA_RunSocketCmptFsm(RSVP_SOCK_CMPT_EV_SOCK_MSG_18, local);
         break;
-    case SOCK_MSG_EVENT_9:
+    case SOCK_MSG_SWITCHED:
         RSVP_ProcSocketAppSwitchEncAckMsg(verifyRet, local);
         break;
     case SOCK_MSG_ATTACHED:

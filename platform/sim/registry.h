@@ -16,7 +16,7 @@ enum class IdKind : uint32_t {
     InterfaceManager,
     PeerExchange,
     MessageManager, // of a component, by its CID
-    Config, // services of a router, by its logical router number
+    Config,         // services of a router, by its logical router number
     Supervisor,
     Log,
     Secrets,

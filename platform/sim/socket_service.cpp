@@ -336,7 +336,7 @@ void SocketService::Unbind(uint32_t cid, const SOCK_FD_S &fd, uint32_t ifIndex, 
 void SocketService::Synchronise(uint32_t cid, uint8_t answerType, uint32_t sn)
 {
     const uint32_t code = TakeFailure(answerType);
-    if (code == 0 && answerType == SOCK_MSG_EVENT_9)
+    if (code == 0 && answerType == SOCK_MSG_SWITCHED)
         for (const auto &[id, socket] : sockets)
             if (socket->attached.contains(cid))
                 socket->activeCid = cid;

@@ -202,8 +202,8 @@ class SocketService
     std::map<std::string, std::vector<uint32_t>> kept;      // what components set and has no effect
     std::map<uint8_t, uint32_t> failures;                   // answer type to the code of the next refusal
     std::pair<SendStep, uint32_t> sendFailure{};
-    std::set<uint32_t> known;                               // copies that have used the service
-    std::unordered_set<MBUF_S *> buffers;                   // with a component
+    std::set<uint32_t> known;             // copies that have used the service
+    std::unordered_set<MBUF_S *> buffers; // with a component
     uint32_t lastPath = 0;
     uint32_t traceSequence = 0;
     Counters counters{};

@@ -10,6 +10,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/bytes.h"
+#include "platform/channel_parts.h"
 #include "platform/host.h"
 #include "platform/memory.h"
 #include "platform/sim/host.h"
@@ -360,6 +361,44 @@ TEST_F(Channel, RepeatsARequestUntilItIsAnswered)
     a.Send(Bind, 9);
     loop.RunFor(700s);
     EXPECT_EQ(a.TakeLog(), "731.0 repeated 23 times\n"); // 96 + 5 + 10 + 20 + 20 * 30 s
+}
+
+TEST_F(Channel, RepeatsNothingToAPeerThatIsMerelySlow)
+{
+    for (uint32_t id = 1; id <= 5; id++)
+        a.Send(Bind, id);
+    loop.RunFor(1s);
+    (void)b.TakeLog();
+    for (uint32_t id : {1u, 2u, 3u, 5u}) { // the answer to 4 is lost
+        loop.RunFor(3s);
+        EXPECT_EQ(a.Answered(Bind, id, 1), ZIB_OK);
+    }
+    EXPECT_EQ(b.TakeLog(), "");
+    loop.RunFor(5s);
+    EXPECT_EQ(b.TakeLog(), "15.0 bind #1: 4\n");
+}
+
+TEST_F(Channel, RepetitionsDoNotShutOutWhatIsNew)
+{
+    for (uint32_t id = 1; id <= 1000; id++)
+        a.Send(Bind, id);
+    loop.RunFor(4999ms);
+    (void)b.TakeLog();
+    loop.RunUntil([&] { return !b.TakeLog().empty(); }, 1s); // the repetitions have begun
+    a.Send(Report, 7);
+    loop.RunFor(1s);
+    const std::string log = b.TakeLog();
+    EXPECT_LT(log.find("report"), log.size() / 4);
+}
+
+TEST_F(Channel, NumbersWrap)
+{
+    a.inst->sequences[0].last = 0xFFFFFFFE;
+    for (uint32_t id = 1; id <= 3; id++) {
+        a.Send(Report, id);
+        loop.RunFor(10ms);
+    }
+    EXPECT_EQ(b.TakeLog(), "0.0 report #4294967295: 1\n0.0 report #0: 2\n0.0 report #1: 3\n");
 }
 
 // Requests for one thing whose answers are lost: nothing is repeated that a newer one has overtaken.

@@ -237,6 +237,16 @@ TEST(Host, AKilledComponentLeavesNothingBehind)
     EXPECT_EQ(component.MemoryBlocks(), std::vector<std::string>{});
 }
 
+TEST(Loop, TakesABurstForNoLivelock)
+{
+    Loop loop;
+    uint32_t calls = 0;
+    for (int i = 0; i <= 1'000'000; i++)
+        loop.Call([&] { calls++; });
+    EXPECT_TRUE(loop.RunFor(1s));
+    EXPECT_EQ(calls, 1'000'001u);
+}
+
 TEST(Loop, StopsWhenTimeNoLongerMoves)
 {
     Loop loop;

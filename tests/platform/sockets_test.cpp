@@ -157,7 +157,7 @@ TEST(Sockets, AfterASwitchoverTheOtherCopyReceives)
     const SOCK_FD_S none = {0, 0};
     EXPECT_EQ(SOCK_SyncEventNotify2(&none, 9, &slave.app, 6), 0u);
     send();
-    EXPECT_EQ(slave.answers.back().type, SOCK_MSG_EVENT_9);
+    EXPECT_EQ(slave.answers.back().type, SOCK_MSG_SWITCHED);
     EXPECT_EQ(slave.answers.back().sequence, 6u);
     EXPECT_EQ(slave.packets.size(), 1u);
 
@@ -274,11 +274,13 @@ TEST(Pipes, CongestionIsToldOnceWhenItEnds)
 
     // A slow link congests the socket by itself.
     line.sender.pipeMessages.clear();
+    line.transit.Bind(line.transit.Open(0), 2);
     line.ab.Delay(10s);
     for (int i = 0; i < 4097; i++)
         line.sender.Send(line.out, MakePacket({kA, kB}), Through(2, kBa));
     EXPECT_EQ(askToken(), ZIB_CONGESTED);
     line.world.RunFor(11s);
+    EXPECT_EQ(line.transit.packets.size(), 4097u) << "all that may be on the links fits the pipe";
     EXPECT_EQ(line.sender.pipeMessages, (std::vector<Bytes>{over}));
     EXPECT_EQ(askToken(), 0u);
     MBUF_Destroy_fl(buf, __FILE__, __LINE__);
