@@ -77,6 +77,8 @@ uint32_t RSVP_HA_RunTemPassiveSmoothFsm(uint32_t, RSVP_LOCAL_DATA_S *)
 
 void RSVP_RefreshUpNbrDiCheanUpTimer(const RSVP_PSB_S *, const RSVP_COMM_MSG_S *, RSVP_LOCAL_DATA_S *) {}
 
+void RSVP_RefreshDownNbrDiCheanUpTimer(const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *) {}
+
 uint32_t RSVP_HA_UpdateCacheDiActiveSmoothVer(RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK;

@@ -113,3 +113,14 @@ void RSVP_WireChallenge(auto &io, auto &challenge)
     WIRE_BYTES(challenge.keyId);
     WIRE_BYTES(challenge.cookie);
 }
+
+// The common header (RFC 2205 3.1.1).
+void RSVP_WireMsgHead(auto &io, auto &head)
+{
+    WIRE_U8(head.versionFlags);
+    WIRE_U8(head.msgType);
+    WIRE_U16(head.checksum);
+    WIRE_U8(head.sendTtl);
+    WIRE_U8(head.reserved);
+    WIRE_U16(head.length);
+}

@@ -10,7 +10,7 @@
 #include "core/bypass/rsvp_cor_frr_p2mp.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
-#include "core/resv/rsvp_cor_resv.h"
+#include "core/resv/rsvp_cor_resv_mtu.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"

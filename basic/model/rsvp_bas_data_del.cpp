@@ -20,7 +20,7 @@
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_act_tc.h"
 #include "core/lsp/rsvp_cor_lsp_path.h"
-#include "core/resv/rsvp_cor_resv.h"
+#include "core/resv/rsvp_cor_resv_mtu.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"

@@ -28,3 +28,11 @@ uint32_t RSVP_DeleteLspNode(RSVP_LSP_NODE_S **lspRef, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_IncReferenceToLspNode(RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local);
 // The node may be gone afterwards.
 uint32_t RSVP_DecReferenceToLspNode(RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local);
+inline void RSVP_Hold(RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local) // for RSVP_REF_S
+{
+    RSVP_IncReferenceToLspNode(lsp, local);
+}
+inline void RSVP_Release(RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_DecReferenceToLspNode(lsp, local);
+}

@@ -16,8 +16,11 @@ RSVP_PSB_S *RSVP_GetPsbByLeafKey(const RSVP_S2L_LEAF_KEY_S *key, RSVP_LOCAL_DATA
 RSVP_PSB_S *RSVP_GetPsbByDownStreamMsg(const RSVP_LSP_NODE_S *lsp, const RSVP_S2L_SUB_LSP_KEY_S *key,
                                        RSVP_LOCAL_DATA_S *local);
 
-// Unknown objects. The first two move them from the message into the block.
-uint32_t RSVP_RecordUnknownObjInPsb(RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// Unknown objects. Those of a Path are copied, since each of its S2L sub-LSPs needs them.
+uint32_t RSVP_RecordUnknownObjInPsb(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// Replaces the list 'to' and keeps its mark in 'objects' in step. RSVP_NO_MEMORY leaves both as they were.
+uint32_t RSVP_CopyUnknownObjs(RSVP_SLIST_S<RSVP_UNKNOWN_OBJ_S> *to, RSVP_OBJECT_SET_S *objects,
+                              const RSVP_SLIST_S<RSVP_UNKNOWN_OBJ_S> &from, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_RecordResvUnknownObj(RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CompareUnknownObj(const RSVP_SLIST_S<RSVP_UNKNOWN_OBJ_S> *a, const RSVP_SLIST_S<RSVP_UNKNOWN_OBJ_S> *b,
                                 RSVP_LOCAL_DATA_S *local); // 0 when equal
@@ -46,11 +49,16 @@ void RSVP_HA_SetSmoothVerOfUpdatedPsb(RSVP_PSB_S *psb, const RSVP_S2L_LEAF_KEY_S
 // SESSION_ATTRIBUTE with room for a name of that length, at least 4; null when memory is short.
 RSVP_SESSION_ATTR_S *RSVP_CreateSessionAttr(uint32_t nameLength, RSVP_LOCAL_DATA_S *local);
 
+// A token bucket whose minimum policed unit is not 0 and not above its maximum packet size (RFC 2210 3.1).
+RSVP_SENDER_TSPEC_S RSVP_NormalisedTspec(RSVP_SENDER_TSPEC_S tspec);
+
 // LSP_ATTRIBUTES of the Resv: kept while they carry the entropy-label flag.
 uint32_t RSVP_UpdateResvLspAttributesObj(RSVP_COMM_MSG_S *msg, RSVP_FILTER_SPEC_NODE_S *filterSpec, RSVP_PSB_S *psb,
                                          uint32_t *isChanged, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_RecordResvLspAttributsObj(RSVP_COMM_MSG_S *msg, RSVP_LSP_ATTR_INFO_S *attr, RSVP_PSB_S *psb,
-                                        RSVP_LOCAL_DATA_S *local); // takes the body over
+                                        RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CompareLspAttributesObj(const RSVP_LSP_ATTR_INFO_S *a, const RSVP_LSP_ATTR_INFO_S *b,
                                       RSVP_LOCAL_DATA_S *local); // 0 when equal
+// Replaces 'to' and its body. RSVP_NO_MEMORY leaves it as it was.
+uint32_t RSVP_CopyLspAttr(RSVP_LSP_ATTR_INFO_S *to, const RSVP_LSP_ATTR_INFO_S *from, RSVP_LOCAL_DATA_S *local);
 void RSVP_FreeLspAttr(RSVP_LSP_ATTR_INFO_S **attrRef, RSVP_LOCAL_DATA_S *local);

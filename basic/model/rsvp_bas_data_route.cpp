@@ -1,7 +1,7 @@
 #include "basic/model/rsvp_bas_data_route.h"
 
 #include "basic/interface/rsvp_bas_data_if.h"
-#include "core/resv/rsvp_cor_resv.h"
+#include "core/resv/rsvp_cor_resv_rro.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"

@@ -15,7 +15,7 @@
 #include "core/lsp/rsvp_cor_lsp_reset.h"
 #include "core/peers/rsvp_cor_ha_job.h"
 #include "core/reliable/rsvp_cor_auth.h"
-#include "core/resv/rsvp_cor_resv.h"
+#include "core/resv/rsvp_cor_resv_cfg.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"

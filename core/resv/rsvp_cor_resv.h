@@ -1,9 +1,5 @@
 // A received Resv at the level of its session and LSP nodes. Each S2L sub-LSP goes on to rsvp_cor_resv_s2l.
 #pragma once
-#include "core/resv/rsvp_cor_resv_cfg.h"
-#include "core/resv/rsvp_cor_resv_mtu.h"
-#include "core/resv/rsvp_cor_resv_rro.h"
-#include "core/resv/rsvp_cor_resv_send.h"
 #include "include/rsvp_fwd.h"
 
 // A refused filter spec does not stop the others; the result is the OR of theirs.

@@ -2,6 +2,11 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
+constexpr uint32_t RSVP_SmallerMtu(uint32_t a, uint32_t b)
+{
+    return a == 0 || (b != 0 && b < a) ? b : a;
+}
+
 // Sets 'isChanged' for a new value, which the label controller gets too when the LSP is up.
 uint32_t RSVP_UpdateResvMtu(const RSVP_FLOW_DESC_NODE_S *flow, RSVP_PSB_S *psb, bool *isChanged,
                             RSVP_LOCAL_DATA_S *local);

@@ -9,6 +9,7 @@ struct RSVP_LABEL_S;
 uint32_t RSVP_CoreProcS2LResvMsg(RSVP_COMM_MSG_S *msg, RSVP_FLOW_DESC_NODE_S *flow, RSVP_FILTER_SPEC_NODE_S *filter,
                                  RSVP_LSP_NODE_S *lsp, RSVP_S2L_FLOW_NODE_S *s2l, RSVP_LOCAL_DATA_S *local);
 // Finds the PSB and the downstream node that the Resv answers. A refusal has sent its ResvErr, if it has one.
+// The node is null when the PSB runs over its detour and has lost the node of its own next hop.
 uint32_t RSVP_CoreCheckIsValidS2LResvMsg(const RSVP_COMM_MSG_S *msg, const RSVP_FILTER_SPEC_NODE_S *filter,
                                          RSVP_LSP_NODE_S *lsp, const RSVP_S2L_FLOW_NODE_S *s2l, RSVP_PSB_S **psbOut,
                                          RSVP_PSB_NBR_NODE_S **nodeOut, RSVP_LOCAL_DATA_S *local);

@@ -12,5 +12,5 @@ uint32_t RSVP_SendResvMsgToNm(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_SendResvCacheUpdateMsgToNm(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // RSVP_TRANS_RESV or RSVP_TRANS_RESV_CACHE.
 uint32_t RSVP_SendResvMsgToNmWithMsgType(RSVP_PSB_S *psb, uint16_t transType, RSVP_LOCAL_DATA_S *local);
-// The caller frees what 'msg' holds with RSVP_FreeCommStruct, also after a failure.
+// 'msg' is a prepared Resv record, which owns what it is given, also after a failure.
 uint32_t RSVP_FormResvMsg(RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);

@@ -10,6 +10,6 @@ uint32_t RSVP_SendResvTearMsg(RSVP_PSB_S *psb, const RSVP_COMM_MSG_S *received, 
                               RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_SendResvTearToNm(RSVP_PSB_S *psb, const RSVP_COMM_MSG_S *received, uint16_t transType,
                                RSVP_LOCAL_DATA_S *local);
-// Carries the unknown objects of 'received'. The caller frees what 'msg' holds, also after a failure.
+// Fills a prepared record, with the unknown objects of 'received'.
 uint32_t RSVP_FormResvTearMsg(RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, const RSVP_COMM_MSG_S *received,
                               RSVP_LOCAL_DATA_S *local);

@@ -29,6 +29,7 @@ void RSVP_RefreshDiCheanUpTimer(uint32_t refreshMs, TimerId timer, RSVP_LOCAL_DA
 
 // The same for the previous hop of the PSB or, when 'psb' is null, for the sender of 'msg'.
 void RSVP_RefreshUpNbrDiCheanUpTimer(const RSVP_PSB_S *psb, const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
+void RSVP_RefreshDownNbrDiCheanUpTimer(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local); // for its next hop
 
 // Stamp a receive cache, and a send cache, with the smoothing version of its core instance.
 uint32_t RSVP_HA_UpdateCacheDiActiveSmoothVer(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);

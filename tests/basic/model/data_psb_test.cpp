@@ -51,9 +51,9 @@ TEST_F(DataPsb, MovesUnknownObjectsOutOfTheMessage)
         FillUnknown(letters);
         EXPECT_EQ(RSVP_RecordUnknownObjInPsb(&msg, psb, local), 0u);
         EXPECT_EQ(Letters(psb->pathUnknownList), letters);
-        EXPECT_EQ(RSVP_SListSize(msg.unknownList), 0u);
-        EXPECT_FALSE(RSVP_HasObject(msg.mask, RSVP_HAS_UNKNOWN));
-        EXPECT_EQ(CheckModel(local), ""); // with the mark of the block
+        EXPECT_EQ(Letters(msg.unknownList), letters); // for the next S2L sub-LSP
+        EXPECT_EQ(CheckModel(local), "");             // with the mark of the block
+        RSVP_FreeUnknownObjs(&msg.unknownList, local);
     }
 }
 
@@ -177,13 +177,12 @@ TEST_F(DataPsb, KeepsLspAttributesWhileTheyTellOfEntropyLabels)
         uint8_t body;
         uint32_t isChanged;
         bool isKept;
-        size_t updates; // of the stored Resv, which is not there yet and says so
     } rows[] = {
-        {"none", 0, 0, 0, false, 0},
-        {"set", RSVP_ATTR_FLAG_ENTROPY_LABEL, 1, 1, true, 1},
-        {"again", RSVP_ATTR_FLAG_ENTROPY_LABEL, 1, 0, true, 0},
-        {"another body", RSVP_ATTR_FLAG_ENTROPY_LABEL, 2, 1, true, 0},
-        {"dropped", 0x80000000, 2, 1, false, 1},
+        {"none", 0, 0, 0, false},
+        {"set", RSVP_ATTR_FLAG_ENTROPY_LABEL, 1, 1, true},
+        {"again", RSVP_ATTR_FLAG_ENTROPY_LABEL, 1, 0, true},
+        {"another body", RSVP_ATTR_FLAG_ENTROPY_LABEL, 2, 1, true},
+        {"dropped", 0x80000000, 2, 1, false},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
@@ -195,7 +194,7 @@ TEST_F(DataPsb, KeepsLspAttributesWhileTheyTellOfEntropyLabels)
         RSVP_UpdateResvLspAttributesObj(&msg, &filterSpec, psb, &isChanged, local);
         EXPECT_EQ(isChanged, row.isChanged);
         EXPECT_EQ(psb->resvLspAttr != nullptr, row.isKept);
-        EXPECT_EQ(TakeAssertions(), row.updates);
+        EXPECT_NE(attr.body, nullptr); // for the next S2L sub-LSP
         RSVP_Free(&attr.body, local);
     }
 }
