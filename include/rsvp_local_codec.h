@@ -11,6 +11,7 @@ struct RSVP_RCV_PACKET_S {
     uint8_t msgType;
     uint32_t hopAddr; // from the HOP object, once that is decoded
     uint32_t inIfIndex;
+    uint32_t recordedFaults; // one bit for each RSVP_ERRPKT_ that was recorded for it
 };
 
 // Private objects of other systems share our classes: this number tells ours. The same on every router that is to

@@ -29,6 +29,7 @@ enum : uint32_t {
     RSVP_DBG_AUTH = 0x2,     // filtered by neighbour
     RSVP_DBG_OBJECT = 0x1,   // objects while they are encoded and decoded
 
+    RSVP_DBG_ALARM = RSVP_DBG_PKT_HEX, // they share their bit
     RSVP_DBG_ALL = 0xFFFFF,
     RSVP_DBG_BY_LSP = 0x15FF9, // categories that conditions on LSPs filter
     RSVP_DBG_BY_NBR = 0x2006,  // and conditions on neighbours

@@ -23,6 +23,7 @@ enum : uint32_t { // KeyType: what an alarm is about
     RSVP_ALARMKEY_CONFLICT = 3,
 };
 
+inline constexpr uint32_t RSVP_ALARM_SERIES = 8;
 struct RSVP_ALARM_KEY_S {
     uint32_t KeyType;
     uint32_t ConflictAddr; // neighbour, 0, slot, or conflicting local address, by KeyType
@@ -35,10 +36,10 @@ struct RSVP_ALARM_NODE_S {
     uint32_t clearType; // 255 raised, 1 for conflicts; then as the clearing caller gives it
     Systime raiseTime;  // of the clear, once it is cleared
     bool isSent;
-    uint32_t state;               // 1 raised, 2 cleared
-    uint32_t localAddr;           // towards the neighbour, else 0
-    bool isCounted;               // the raise stands in the history
-    uint32_t uiSeriIPAddrList[8]; // conflicts only
+    uint32_t state;              // 1 raised, 2 cleared
+    uint32_t localAddr;          // towards the neighbour, else 0
+    bool isCounted;              // the raise stands in the history
+    uint32_t uiSeriIPAddrList[]; // conflicts only: RSVP_ALARM_SERIES addresses
 };
 struct RSVP_HISTORY_ALARM_NODE_S {
     AVL3_NODE treeNode;
@@ -59,16 +60,11 @@ struct RSVP_EVENT_LOG_KEY_S {
     uint32_t kind;
     uint32_t subject; // component, interface, identifier type, or error type, by kind
     uint32_t code;    // the first two kinds
-    // Loops
-    uint32_t lspId;
-    uint32_t sender;
-    uint32_t destination;
-    uint32_t tunnelId;
-    uint32_t loopAddr;
 };
 struct RSVP_EVENT_LOG_LSP_ERR_S {
     uint32_t ifIndex;
     RSVP_S2L_LEAF_KEY_S leafKey;
+    uint32_t loopAddr;
     char loopPath[132]; // loops: the addresses around the looping one, each followed by a blank
 };
 struct RSVP_EVENT_LOG_NODE_S {

@@ -106,3 +106,42 @@ uint32_t RSVP_ProcResvTimeOutForCapPkt(RSVP_CACHE_S *, RSVP_LOCAL_DATA_S *)
 }
 
 void RSVP_ProcTrkSrcPeerAging(RSVP_LOCAL_DATA_S *) {}
+
+uint32_t RSVP_ProcCreateTimeOutForCapPkt(RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // no LSP is under diagnosis
+}
+
+void RSVP_FillTrackSourceAbilityInPsb(const RSVP_COMM_MSG_S *, RSVP_PSB_S *, bool, RSVP_LOCAL_DATA_S *) {}
+
+void RSVP_FillTrackSourceAbilityInDetour(const RSVP_COMM_MSG_S *, RSVP_PSB_NBR_NODE_S *, RSVP_LOCAL_DATA_S *) {}
+
+uint32_t RSVP_FormPktTrkSrcAbilityInPathMsg(const RSVP_PSB_S *, RSVP_COMM_MSG_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // the ability is never announced
+}
+
+uint32_t RSVP_ProcPrivateObjPathErrMsg(const RSVP_COMM_MSG_S *, RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // the ability is never announced
+}
+
+uint32_t RSVP_ProcLscMsgNotifyTrackSource(const uint8_t *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+uint32_t RSVP_DecLsciMsgNotifyTrackSourceAck(const uint8_t *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+uint32_t RSVP_EncTrackSourceToLscMsg(const RSVP_CHANNEL_MSG_S &, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+uint32_t RSVP_EncTrackSourceToLscTlv(const RSVP_CHANNEL_MSG_S &, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}

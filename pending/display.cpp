@@ -1,4 +1,5 @@
 // Neutral answers in place of displays.
+#include "basic/display/rsvp_bas_ha_tstb.h"
 #include "basic/display/rsvp_bas_smp.h"
 #include "basic/display/rsvp_bas_smp_statistics.h"
 #include "include/rsvp_pending.h"
@@ -28,3 +29,13 @@ uint32_t RSVP_MatchCliIfIndex(const RSVP_PSB_MATCH_COND_S *cond, const RSVP_PSB_
 }
 
 void RSVP_ReinitStatNumber(RSVP_LOCAL_DATA_S *) {}
+
+uint32_t RSVP_ProcQueryRequestCmd(uint32_t, void *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+uint32_t RSVP_ProcActionRequestCmd(uint32_t, void *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}

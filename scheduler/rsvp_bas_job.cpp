@@ -1,6 +1,7 @@
 // Background jobs as features use them. scheduler/rsvp_sch_job runs their slices.
 #include "scheduler/rsvp_bas_job.h"
 
+#include "basic/maintain/rsvp_bas_black_box.h"
 #include "basic/maintain/rsvp_bas_event_log.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"

@@ -2,6 +2,7 @@
 
 #include "basic/maintain/rsvp_bas_fm.h"
 #include "basic/maintain/rsvp_bas_maintain.h"
+#include "basic/maintain/rsvp_bas_maintain_stat.h"
 #include "core/smooth/rsvp_cor_ha_smooth.h"
 #include "core/smooth/rsvp_cor_ha_smooth_tem.h"
 #include "include/rsvp_log.h"

@@ -7,6 +7,7 @@
 #include "basic/bfd/rsvp_bas_data_bfd.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/interface/rsvp_bas_dsync.h"
+#include "basic/maintain/rsvp_bas_black_box.h"
 #include "basic/maintain/rsvp_bas_kpi.h"
 #include "basic/maintain/rsvp_bas_maintain.h"
 #include "basic/maintain/rsvp_bas_patch.h"
@@ -271,17 +272,8 @@ static void ReleasePeers(RSVP_LOCAL_DATA_S *local)
 static void ReleaseLogs(RSVP_LOCAL_DATA_S *local)
 {
     RSVP_DeinitGenDebugLib(local);
-    RSVP_FREELastError(local);
-    RSVP_FreeCacheLastRecord(local);
-    RSVP_FreeAll(local->maintain.errPktList, local);
-    RSVP_FreeAll(local->maintain.lspDownList, local);
-    while (RSVP_LSP_DOWN_PATH_LOG_S *record = RSVP_SListFirst(local->maintain.lspDownPathList)) {
-        RSVP_SListRemove(local->maintain.lspDownPathList, record);
-        RSVP_DeleteLogLspDownPathListNode(record);
-    }
     RSVP_ReleaseLastRecordCacheList(local);
-    RSVP_DeInitBlackBoxInfo(local);
-    RSVP_DeinitMsgRecord(local);
+    RSVP_FreeMaintainRecords(local);
 }
 
 uint32_t RSVP_Destruct(RSVP_LOCAL_DATA_S *local)

@@ -1,6 +1,7 @@
 #include "basic/codec/rsvp_bas_encode.h"
 
 #include "basic/codec/rsvp_bas_encdec_auth.h"
+#include "basic/codec/rsvp_bas_encdec_fields.h"
 #include "basic/codec/rsvp_bas_encode_err.h"
 #include "basic/codec/rsvp_bas_encode_path.h"
 #include "basic/codec/rsvp_bas_encode_resv.h"
@@ -64,13 +65,9 @@ uint32_t RSVP_EncodeRsvpHeader(const RSVP_MSG_HEAD_S *head, uint8_t *place, RSVP
     if (RSVP_AnyNull({head, place}))
         return RSVP_ERR;
     RSVP_WRITER_S io{place, place + RSVP_COMMON_HEAD, true};
-    uint16_t checksum = 0; // computed when the packet is sent
-    WIRE_U8(head->versionFlags);
-    WIRE_U8(head->msgType);
-    WIRE_U16(checksum);
-    WIRE_U8(head->sendTtl);
-    WIRE_U8(head->reserved);
-    WIRE_U16(head->length);
+    RSVP_MSG_HEAD_S unsummed = *head;
+    unsummed.checksum = 0; // computed when the packet is sent
+    RSVP_WireMsgHead(io, unsummed);
     return RSVP_OK;
 }
 

@@ -3,7 +3,9 @@
 #include <cstdio>
 
 #include "basic/capture/rsvp_bas_tracksource.h"
+#include "basic/maintain/rsvp_bas_black_box.h"
 #include "basic/maintain/rsvp_bas_event_log.h"
+#include "basic/maintain/rsvp_bas_fm_conflict.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/socket/rsvp_bas_sock_path.h"
 #include "basic/socket/rsvp_bas_socket.h"
@@ -131,6 +133,8 @@ void RSVP_DeleteAddr(RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local)
     RSVP_StopTimer(&addr->conflictTimer, local);
     RSVP_TreeRemove(local->socket.sockIdTree, &addr->socket);
     bool isTeLink = RSVP_TreeFind(local->interface.teLinkTree, addr->address) == addr;
+    if (!isTeLink)
+        RSVP_Cancel_Conflict_Alarm_RealTime(addr->address, local);
     RSVP_TreeRemove(isTeLink ? local->interface.teLinkTree : local->interface.addrTree, addr);
     RSVP_TRACE(RSVP_DBG_SOCKET, "rsvp dele addr (0x%x)", addr->address);
     RSVP_Free(&addr, local);

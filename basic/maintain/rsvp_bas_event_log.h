@@ -1,7 +1,9 @@
 // Events for the platform's event and diagnostic logs. Those that could flood a log are held back: errors are counted
 // for 30 minutes, LSPs that went down are collected for 10 s, aged objects for 500 ms.
 #pragma once
+#include "basic/maintain/rsvp_bas_black_box.h"
 #include "include/rsvp_fwd.h"
+#include "include/rsvp_type_maintain.h"
 
 // A message from a peer component that nobody takes, or that is broken.
 inline constexpr uint32_t RSVP_BAD_PEER_MSG = 1; // its code
@@ -30,13 +32,29 @@ enum : uint32_t { // what happened to an LSP
 uint32_t RSVP_EventLogRcdLspLastERR(uint32_t event, uint32_t ifIndex, const RSVP_S2L_LEAF_KEY_S *key, uint32_t loopAddr,
                                     const RSVP_RRO_INFO_S *rro, RSVP_LOCAL_DATA_S *local);
 
-void RSVP_DestroyEvtLogTree(RSVP_LOCAL_DATA_S *local);
+// Parts of these. The first returns 1 when the period runs and 'key' is filled.
+uint32_t RSVP_InitAndCreateTimerForLogAllocIdErr(uint32_t kind, uint32_t idType, RSVP_EVENT_LOG_KEY_S *key,
+                                                 RSVP_LOCAL_DATA_S *local);
+RSVP_EVENT_LOG_NODE_S *RSVP_GetEventLogNodeByErrType(uint32_t event, RSVP_LOCAL_DATA_S *local);
+void RSVP_EventLogRcdLspLastERRLoop(RSVP_EVENT_LOG_LSP_ERR_S *error, const RSVP_RRO_INFO_S *rro,
+                                    RSVP_LOCAL_DATA_S *local);
 int32_t RSVP_CompareEventLogKey(const RSVP_EVENT_LOG_KEY_S *a, const RSVP_EVENT_LOG_KEY_S *b);
+
+// The period ends: one record for each entry.
+uint32_t RSVP_ProcEventLogRestrainTmr(void *param, RSVP_LOCAL_DATA_S *local);
+void RSVP_ProcLogRestrainOutPut(const RSVP_EVENT_LOG_NODE_S *node, RSVP_LOCAL_DATA_S *local);
+void RSVP_ProcLogRestrainLoopErr(const RSVP_EVENT_LOG_NODE_S *node, RSVP_LOCAL_DATA_S *local);
 
 // An LSP that went down, with its RSVP_LASTERR_; nothing for one that was never up.
 void RSVP_SendLspErrEventLog(const RSVP_PSB_S *psb, uint32_t lastError, RSVP_LOCAL_DATA_S *local);
 // Starts the 10 s after which lspDownList and lspDownPathList are written, unless they run already.
 uint32_t RSVP_StartLspDownLogTimer(RSVP_LOCAL_DATA_S *local);
+void RSVP_GetPsbSurvivalTime(const RSVP_PSB_S *psb, uint32_t *seconds, RSVP_LOCAL_DATA_S *local);
+void RSVP_BuildLspErrEventLogParam(const RSVP_PSB_S *psb, RSVP_LSP_DOWN_LOG_S *record, uint32_t lastError,
+                                   uint32_t seconds, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcEventLogRestrainExtTmr(void *param, RSVP_LOCAL_DATA_S *local);
+void RSVP_ProcEvtLogLspDown(RSVP_LOCAL_DATA_S *local);
+void RSVP_ProcEvtLogLspDownPath(RSVP_LOCAL_DATA_S *local);
 
 enum : uint32_t { // kinds of objects that age after a backup or a smoothing
     RSVP_AGED_PSB = 0,
@@ -47,9 +65,15 @@ enum : uint32_t { // kinds of objects that age after a backup or a smoothing
 // 'data' and 'reason' may be null.
 void RSVP_RecordObjAgingLog(uint32_t kind, uint32_t currentVersion, uint32_t objectVersion, const char *data,
                             const char *reason, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcObjAgingLogTimer(void *param, RSVP_LOCAL_DATA_S *local);
+extern const char *const g_apcRsvpSmoothObjName[];
+
+// Drops all that is held back, and stops its timers.
+void RSVP_DestroyEvtLogTree(RSVP_LOCAL_DATA_S *local);
 
 // The GR helper of a neighbour ends its recovery; 'cause' is the input of its state machine.
 void RSVP_EventLogGrRecoveryExit(uint32_t cause, const uint32_t *nbrAddr, RSVP_LOCAL_DATA_S *local);
+extern const char *const g_apcRsvpLogExitGrHelpReason[];
 
 enum : uint32_t {
     RSVP_EVENT_BYPASS_BOUND = 0x0906100D,
@@ -61,10 +85,3 @@ void RSVP_SendBypassBindingEventLog(RSVP_PSB_S *psb, uint32_t eventId, RSVP_LOCA
 // Names of states, for the logs of other features.
 const char *RSVP_EventLogGetHelloState(uint32_t state, RSVP_LOCAL_DATA_S *local);
 void RSVP_ParsePassiveSmoothStateString(uint32_t state, char *text, uint32_t size);
-
-// The black box. 'tag' has 8 bytes, the first is the kind of the record. Longer texts are cut to 127 characters.
-// 0, or 1 when nothing was stored.
-inline constexpr uint8_t RSVP_BLACK_BOX_TAG[8] = {1};
-uint32_t RSVP_RecoredBlackBox(RSVP_LOCAL_DATA_S *local, const uint8_t *tag, const char *text);
-// A text longer than 'size' leaves a record without text.
-uint32_t RSVP_RecoredBlackBoxSafe(RSVP_LOCAL_DATA_S *local, const uint8_t *tag, const char *text, uint32_t size);

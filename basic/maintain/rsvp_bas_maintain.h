@@ -1,32 +1,48 @@
-// Black box, generic debug access, statistics and last records of caches.
+// Message counters of interfaces and caches, last records of caches, generic debug access, and the end of all records.
 #pragma once
 #include "include/rsvp_fwd.h"
+#include "platform/calendar.h"
+#include "platform/list.h"
 
-void RSVP_InitBlackBoxInfo(RSVP_LOCAL_DATA_S *local);
-void RSVP_DeInitBlackBoxInfo(RSVP_LOCAL_DATA_S *local);
 void RSVP_InitGenDebugLib(RSVP_LOCAL_DATA_S *local);
 void RSVP_DeinitGenDebugLib(RSVP_LOCAL_DATA_S *local);
-void RSVP_InitFlowStat(RSVP_LOCAL_DATA_S *local);
-void RSVP_FreeCacheLastRecord(RSVP_LOCAL_DATA_S *local);
 
-// Writes four words of a record that corrupted memory to the diagnostic log.
-void RSVP_RecoredMemErrDiagLog(const uint32_t words[4], RSVP_LOCAL_DATA_S *local);
-// Keeps identity and last times of a cache that goes.
-void RSVP_RecordCacheLastRecord(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
-
-// Counters of all peer channels back to 0.
-uint32_t RSVP_ClearTeStatistics(RSVP_LOCAL_DATA_S *local);
-
-// Summaries for the diagnostic log: messages and retransmissions, state of the peers, records of the main stores.
-void RSVP_WriteGlobalPktStatInfoLog(RSVP_LOCAL_DATA_S *local);
-void RSVP_WriteAllCompCommunInfoLog(RSVP_LOCAL_DATA_S *local);
-void RSVP_WriteStatisticInfoLog(RSVP_LOCAL_DATA_S *local);
 // Messages of an interface by type, 255 for a bad one. Nothing without an interface entry.
 void RSVP_RecodeInterfaceRecvPacket(uint32_t ifIndex, uint32_t msgType, RSVP_LOCAL_DATA_S *local);
 void RSVP_RecodeInterfaceSendPacket(uint32_t ifIndex, uint32_t msgType, RSVP_LOCAL_DATA_S *local);
 void RSVP_RecodeInterfaceSendPacketFailed(uint32_t ifIndex, uint32_t msgType, RSVP_LOCAL_DATA_S *local);
 void RSVP_RecodeInterfaceRetransPacket(uint32_t ifIndex, uint32_t msgType, RSVP_LOCAL_DATA_S *local);
 void RSVP_RecodeInterfaceRetransAckPacket(uint32_t ifIndex, uint32_t msgType, RSVP_LOCAL_DATA_S *local);
+// Of the last two, the part that counts by type.
+void RSVP_IncreaseInterfaceRetransPktSendNum(uint32_t msgType, RSVP_IFENTRY_S *ifEntry);
+void RSVP_IncreaseInterfaceRetransAckPktNum(uint32_t msgType, RSVP_IFENTRY_S *ifEntry);
+
 // A message through a cache
 void RSVP_RecodeLspPacketInfo(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 void RSVP_RecordCacheUpdateTime(RSVP_CACHE_S *cache);
+
+// What is kept of a cache that has gone.
+struct RSVP_CACHE_LAST_RECORD_S {
+    DLL_NODE listNode;
+    uint16_t tunnelId;
+    uint16_t lspId;
+    uint32_t tunnelExtId;
+    uint32_t destination;
+    uint8_t type;     // RSVP_CACHE_
+    uint32_t ifIndex; // by which its messages came or left
+    Systime releaseTime;
+    Systime updateTimes[6]; // the cache's ring as it stood
+};
+void RSVP_RecordCacheLastRecord(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+void RSVP_FreeCacheLastRecord(RSVP_LOCAL_DATA_S *local);
+
+// Writes the markers between the health-check counters.
+void RSVP_InitFlowStat(RSVP_LOCAL_DATA_S *local);
+// Counters of all peer channels back to 0.
+uint32_t RSVP_ClearTeStatistics(RSVP_LOCAL_DATA_S *local);
+// The state of the peers, for the diagnostic log.
+void RSVP_WriteAllCompCommunInfoLog(RSVP_LOCAL_DATA_S *local);
+
+// Frees all that was kept for the operator, with its timers: events, alarms, errors, packets and messages. The stores
+// stay ready for use.
+void RSVP_FreeMaintainRecords(RSVP_LOCAL_DATA_S *local);

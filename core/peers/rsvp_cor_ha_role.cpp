@@ -3,6 +3,7 @@
 #include "basic/distributed/rsvp_bas_dix.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/maintain/rsvp_bas_fm.h"
+#include "basic/maintain/rsvp_bas_fm_conflict.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_teardown.h"
 #include "basic/peers/rsvp_bas_cm.h"

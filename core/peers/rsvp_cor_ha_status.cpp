@@ -4,6 +4,7 @@
 #include "basic/distributed/rsvp_bas_dix.h"
 #include "basic/interface/rsvp_bas_mmgr_ifm.h"
 #include "basic/label/rsvp_bas_mmgr_lsc.h"
+#include "basic/maintain/rsvp_bas_black_box.h"
 #include "basic/maintain/rsvp_bas_event_log.h"
 #include "basic/peers/rsvp_bas_cm.h"
 #include "basic/route/rsvp_bas_mmgr_rm.h"

@@ -10,6 +10,7 @@
 #include "basic/codec/rsvp_bas_decode_walk.h"
 #include "basic/codec/rsvp_bas_encode.h"
 #include "basic/codec/rsvp_bas_encode_send.h"
+#include "basic/maintain/rsvp_bas_maintain.h"
 #include "basic/model/rsvp_bas_data_cache.h"
 #include "core/intake/rsvp_cor_proc.h"
 #include "include/rsvp_type_packet.h"
@@ -74,6 +75,7 @@ std::string CodecFeeder::Feed(std::span<const uint8_t> bytes)
         isAccepted = DecodeForCore(packet.get(), size) == TAKEN && isAccepted;
     }
     local->codec.rcvPacket = {};
+    RSVP_FreeMaintainRecords(local); // bounded, and kept on purpose
 
     for (const std::string &assertion : rsvp.Assertions())
         complaints += assertion + "\n";

@@ -1,6 +1,10 @@
 #include "tests/support/local_data.h"
 
+#include "basic/maintain/rsvp_bas_black_box.h"
+#include "basic/maintain/rsvp_bas_maintain.h"
 #include "basic/socket/rsvp_bas_sock_path.h"
+#include "core/maintain/rsvp_cor_lasterr.h"
+#include "core/maintain/rsvp_cor_msg.h"
 #include "platform/host.h"
 #include "scheduler/rsvp_sch_init_data.h"
 #include "scheduler/rsvp_sch_timer.h"
@@ -13,6 +17,9 @@ LocalDataTest::LocalDataTest() : local(ZIB_CompLocalCreate(component.Cid(), size
     EXPECT_EQ(RSVP_InitDataHandle(local), RSVP_OK);
     EXPECT_EQ(RSVP_InitTreesInLocal(local), RSVP_OK);
     local->frame.logBuffer = logBuffer;
+    RSVP_InitLastError(local);
+    RSVP_InitBlackBoxInfo(local);
+    RSVP_InitMsgRecord(local);
     EXPECT_EQ(RSVP_TimerInit(local), 0u);
     EXPECT_EQ(RSVP_CreateIndexPool(local), RSVP_OK);
 
@@ -23,6 +30,7 @@ LocalDataTest::LocalDataTest() : local(ZIB_CompLocalCreate(component.Cid(), size
 
 LocalDataTest::~LocalDataTest()
 {
+    RSVP_FreeMaintainRecords(local); // they outlive what they tell of
     EXPECT_EQ(component.MemoryBlocks(), blocksAtStart);
     EXPECT_EQ(component.Assertions(), std::vector<std::string>{});
     RSVP_DeleteIndexPool(local);

@@ -4,6 +4,7 @@
 
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/interface/rsvp_bas_data_if.h"
+#include "basic/maintain/rsvp_bas_maintain.h"
 #include "basic/model/rsvp_bas_data_branch.h"
 #include "basic/model/rsvp_bas_data_cache.h"
 #include "basic/model/rsvp_bas_data_count.h"
@@ -432,6 +433,7 @@ class ModelLife : public ModelTest
                 RSVP_DeleteNbr(&gone, local);
         RSVP_SessionTreeDeInit(local);
         RSVP_DestroyNbrTree(local);
+        RSVP_FreeMaintainRecords(local);
         EXPECT_EQ(TakeAssertions(), 0u);
         EXPECT_EQ(CheckModel(local), "");
         for (IdPool *pool : {local->frame.bindIdPool, local->frame.pathSubGroupPool, local->frame.resvSubGroupPool})
