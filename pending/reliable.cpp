@@ -94,11 +94,6 @@ uint32_t RSVP_EnableSrefresh(RSVP_LOCAL_DATA_S *)
     return RSVP_OK;
 }
 
-uint32_t RSVP_StartRefreshJob(RSVP_LOCAL_DATA_S *)
-{
-    return RSVP_OK; // nothing to refresh
-}
-
 uint32_t RSVP_NmProcReliability(RSVP_PKT_INFO_S *, RSVP_MSG_PART_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK; // no message that waits for an acknowledgement

@@ -31,7 +31,7 @@
 static constexpr RSVP_SOURCE_S kSource{1043, "rsvp_bas_timer"};
 
 // One and a half refresh periods: so long before its end a time-out is announced, for the capture of packets.
-static uint64_t PreWarningMs(uint32_t refreshMs)
+uint64_t RSVP_PreWarningMs(uint32_t refreshMs)
 {
     return uint64_t{refreshMs} + refreshMs / 2;
 }
@@ -221,7 +221,7 @@ uint32_t RSVP_StartIngressReportTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     uint32_t ms = IngressReportMs(psb, local);
     const RSVP_TIMER_DEF_S *def = &kIngressReportTimer;
     if (RSVP_IsDiagnosingThisLsp(psb, nullptr, local) != 0) {
-        uint64_t warningMs = PreWarningMs(local->intake.CurrRefrIntv);
+        uint64_t warningMs = RSVP_PreWarningMs(local->intake.CurrRefrIntv);
         if (warningMs + kCaptureMs < ms) {
             def = &kPreCaptureTimer;
             ms -= static_cast<uint32_t>(warningMs);
@@ -242,7 +242,7 @@ uint32_t RSVP_ProcPreCapPktIngressReportTimer(void *param, RSVP_LOCAL_DATA_S *lo
         return RSVP_ERR;
     auto *psb = static_cast<RSVP_PSB_S *>(param);
     RSVP_TRACE(RSVP_DBG_TIMER, "Pre CapPkt ingress report timer " LSP_FMT, LSP_ARGS(psb->leafKey));
-    uint32_t ms = RSVP_PeriodMs(PreWarningMs(local->intake.CurrRefrIntv));
+    uint32_t ms = RSVP_PeriodMs(RSVP_PreWarningMs(local->intake.CurrRefrIntv));
     psb->ingressReportTimer = 0;
     if (RSVP_StartRecordTimer(&psb->ingressReportTimer, kIngressReportTimer, {ms}, psb, local) == RSVP_OK) {
         RSVP_ProcCreatePreTimeOutForCapPkt(psb, local);
@@ -294,32 +294,6 @@ void RSVP_StopGshutDelTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 }
 
 // Message caches
-
-#define CACHE_ARGS(cache)                                                                                              \
-    (cache)->sessionKey.destination, (cache)->key.sender.sender, (cache)->sessionKey.tunnelId, (cache)->key.sender.lspId
-
-static constexpr RSVP_TIMER_DEF_S kCacheTimer{
-    .slot = RSVP_TIMER_CACHE, .isPeriodic = true, .option = RSVP_TIMER_OPTION_NONE, .refused = RSVP_CALLER_LOGS};
-static constexpr RSVP_TIMER_DEF_S kPreWarnTimer{
-    .slot = RSVP_TIMER_PRE_WARN, .isPeriodic = true, .option = RSVP_TIMER_OPTION_NONE, .refused = RSVP_CALLER_LOGS};
-
-uint32_t RSVP_StartCacheTimer(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
-{
-    if (RSVP_AnyNull({cache, local}))
-        return RSVP_ERR;
-    if (cache->timer != 0)
-        return RSVP_ASSERT("the cache has a timer");
-
-    uint64_t warningMs = PreWarningMs(cache->refreshMs);
-    bool isWarned = cache->lifetime > warningMs;
-    uint32_t ms = RSVP_PeriodMs(cache->lifetime - (isWarned ? warningMs : 0));
-    if (RSVP_StartRecordTimer(&cache->timer, isWarned ? kPreWarnTimer : kCacheTimer, {ms}, cache, local) == RSVP_OK) {
-        RSVP_TRACE(RSVP_DBG_TIMER, LSP_FMT " sucess to create timer:%u\r\n", CACHE_ARGS(cache), cache->lifetime);
-        return RSVP_OK;
-    }
-    RSVP_CountUp(local->intake.cacheTimerFail);
-    return RSVP_FAIL(LSP_FMT " fail to create timer:%u.", CACHE_ARGS(cache), cache->lifetime);
-}
 
 uint32_t RSVP_StopCacheTimer(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
 {

@@ -22,8 +22,10 @@ uint32_t RSVP_StartSoftPreemptTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 void RSVP_StopSoftPreemptTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 void RSVP_StopGshutDelTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
+// How long before a time-out packet capture is warned: one and a half refresh periods.
+uint64_t RSVP_PreWarningMs(uint32_t refreshMs);
+
 // Timers of caches, neighbours, sockets and other records
-uint32_t RSVP_StartCacheTimer(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local); // refused while one runs
 uint32_t RSVP_StopCacheTimer(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CreateQueryNodeIdTimer(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 void RSVP_StopGrTimersOnNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);

@@ -27,6 +27,7 @@
 #include "core/bypass/rsvp_cor_frr_bypass.h"
 #include "core/config/rsvp_cor_dste.h"
 #include "core/hello/rsvp_cor_hello.h"
+#include "core/intake/rsvp_cor_cache_record.h"
 #include "core/interface/rsvp_cor_if.h"
 #include "core/reliable/rsvp_cor_auth.h"
 #include "core/reliable/rsvp_cor_reliable.h"
@@ -469,10 +470,8 @@ void RSVP_ReleaseLastRecordCacheList(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return;
-    RSVP_FreeAll(local->intake.lastRecordList, local, [local](RSVP_LAST_RECORD_CACHE_SESSION_NODE_S *session) {
-        RSVP_FreeAll(session->pktList, local, [local](RSVP_LAST_RECORD_CACHE_PKT_NODE_S *record) {
-            RSVP_Free(&record->packet, local);
-            RSVP_Free(&record->cache, local);
-        });
-    });
+    for (RSVP_LAST_RECORD_CACHE_SESSION_NODE_S &session : local->intake.lastRecordList) {
+        RSVP_ListRemove(local->intake.lastRecordList, &session);
+        RSVP_FreeLastRecordCacheListSessionNode(&session, local);
+    }
 }

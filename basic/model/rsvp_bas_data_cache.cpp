@@ -131,24 +131,28 @@ uint32_t RSVP_CacheInit(const RSVP_CACHE_S *tmpl, RSVP_CACHE_S *cache, RSVP_LOCA
     return RSVP_OK;
 }
 
-uint32_t RSVP_CreateCache(const RSVP_CACHE_S *tmpl, uint32_t type, RSVP_CACHE_S **out, RSVP_LOCAL_DATA_S *local)
+// Counted, but linked nowhere.
+static RSVP_CACHE_S *NewCache(const RSVP_CACHE_S *tmpl, uint32_t type, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({tmpl, out, local}))
-        return RSVP_ERR;
-    *out = nullptr;
     bool isGmpls = (tmpl->sessionKey.flags & RSVP_SESSION_GMPLS) != 0;
     uint32_t ipHeadSize = IsPath(type) && !isGmpls ? RSVP_IP_HEAD_ALERT : RSVP_IP_HEAD;
     size_t size = sizeof(RSVP_CACHE_S) + ipHeadSize + RSVP_COMMON_HEAD + tmpl->msgLength;
     auto *cache = static_cast<RSVP_CACHE_S *>(RSVP_AllocZeroed(RSVP_MEM_SIGNAL, size, local));
     if (!cache)
-        return RSVP_NO_MEMORY;
+        return nullptr;
 
     cache->type = static_cast<uint8_t>(type);
     RSVP_CacheInit(tmpl, cache, local);
     cache->packet = static_cast<uint8_t *>(static_cast<void *>(cache + 1));
     cache->message = cache->packet + ipHeadSize;
     cache->body = cache->message + RSVP_COMMON_HEAD;
+    return cache;
+}
 
+// Frees a cache that cannot be linked.
+static uint32_t LinkNewCache(RSVP_CACHE_S *cache, RSVP_CACHE_S **out, RSVP_LOCAL_DATA_S *local)
+{
+    const uint32_t type = cache->type;
     uint32_t ret = RSVP_AddCacheInSessionAndNbr(cache, type, local);
     if (ret != RSVP_OK) {
         UncountCache(cache, local);
@@ -163,11 +167,74 @@ uint32_t RSVP_CreateCache(const RSVP_CACHE_S *tmpl, uint32_t type, RSVP_CACHE_S 
     return RSVP_OK;
 }
 
+uint32_t RSVP_CreateCache(const RSVP_CACHE_S *tmpl, uint32_t type, RSVP_CACHE_S **out, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({tmpl, out, local}))
+        return RSVP_ERR;
+    *out = nullptr;
+    RSVP_CACHE_S *cache = NewCache(tmpl, type, local);
+    return cache ? LinkNewCache(cache, out, local) : RSVP_NO_MEMORY;
+}
+
+void RSVP_InheritCacheHistory(RSVP_CACHE_S *cache, const RSVP_CACHE_S *old)
+{
+    cache->isFrrInUse = old->isFrrInUse;
+    cache->frrTunnelId = old->frrTunnelId;
+    cache->activeVer = old->activeVer;
+    cache->passiveVer = old->passiveVer;
+    cache->grVer = old->grVer;
+    cache->isMarked = old->isMarked;
+    cache->refreshMs = old->refreshMs;
+    cache->count = old->count;
+    memcpy(cache->updateTimes, old->updateTimes, sizeof(cache->updateTimes));
+    cache->nextUpdate = old->nextUpdate;
+}
+
+uint32_t RSVP_ReplaceCache(RSVP_CACHE_S **cacheRef, const RSVP_CACHE_S *tmpl, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({cacheRef, tmpl, local}) || RSVP_AnyNull({*cacheRef}) || RSVP_AnyNull({(*cacheRef)->session}))
+        return RSVP_ERR;
+    const RSVP_CACHE_S old = **cacheRef;
+    RSVP_CACHE_S *cache = NewCache(tmpl, old.type, local);
+    if (!cache)
+        return RSVP_NO_MEMORY;
+    RSVP_NBR_S *nbr = nullptr;
+    const RSVP_NBR_KEY_S nbrKey{tmpl->localAddr, tmpl->nbrAddr};
+    uint32_t ret = RSVP_GetOrCreateCacheNbr(cache, &nbrKey, &nbr, local);
+    if (ret != RSVP_OK) {
+        UncountCache(cache, local);
+        RSVP_Free(&cache, local);
+        return ret;
+    }
+
+    RSVP_REF_S held(old.session, local); // session and neighbour outlive the moment without a cache
+    RSVP_IncReferenceToNbr(nbr);
+    RSVP_RemoveCache(cacheRef, local);
+    if (old.type == RSVP_CACHE_PATH_SEND)
+        RSVP_MoveAllLeaf(old.session, &old.key, tmpl->key.hop.address, local);
+    ret = LinkNewCache(cache, cacheRef, local);
+    if (ret == RSVP_OK) {
+        RSVP_InheritCacheHistory(cache, &old);
+        cache->coreCount = old.coreCount; // a late answer to the old message must not pass for one to the new
+    }
+    RSVP_DecReferenceToNbr(nbr, local);
+    return ret;
+}
+
+uint32_t RSVP_GetOrCreateCacheNbr(const RSVP_CACHE_S *cache, const RSVP_NBR_KEY_S *key, RSVP_NBR_S **out,
+                                  RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({cache, key, out, local}))
+        return RSVP_ERR;
+    uint32_t ifIndex = RSVP_GetCacheInterface(cache, cache->type, local);
+    return RSVP_GetOrCreateNbr(&key->localAddr, &key->nbrAddr, ifIndex, out, local);
+}
+
 static uint32_t AddCacheInNbr(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_NBR_S *nbr = nullptr;
-    uint32_t ifIndex = RSVP_GetCacheInterface(cache, cache->type, local);
-    uint32_t ret = RSVP_GetOrCreateNbr(&cache->localAddr, &cache->nbrAddr, ifIndex, &nbr, local);
+    const RSVP_NBR_KEY_S key{cache->localAddr, cache->nbrAddr};
+    uint32_t ret = RSVP_GetOrCreateCacheNbr(cache, &key, &nbr, local);
     if (ret != RSVP_OK)
         return ret;
     ret = RSVP_InsertNbrCacheTree(nbr, cache, cache->type, local);
@@ -566,19 +633,50 @@ uint32_t RSVP_RemoveLeafInCache(RSVP_SESSIONENTRY_S *session, RSVP_CACHE_LEAF_S 
     return RSVP_OK;
 }
 
+uint32_t RSVP_MoveLeaf(RSVP_SESSIONENTRY_S *session, RSVP_CACHE_LEAF_S *leaf, uint32_t hop, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({session, leaf, local}))
+        return RSVP_ERR;
+    if (leaf->key.hop == hop)
+        return RSVP_OK;
+    if (RSVP_TreeFind(session->leafTree, {leaf->key.sender, leaf->key.leafDest, hop})) {
+        RSVP_DeleteLeaf(session, &leaf, local);
+        return RSVP_EXISTS;
+    }
+    RSVP_TreeRemove(session->leafTree, leaf);
+    leaf->key.hop = hop;
+    RSVP_TreeInsert(session->leafTree, leaf);
+    return RSVP_OK;
+}
+
+// Visits the leaves of one sender and hop; 'act' may move or delete the leaf it gets. 'key' is a copy, since it may lie
+// in a cache that goes.
+static void ForLeavesOf(RSVP_SESSIONENTRY_S *session, RSVP_CACHE_KEY_S key, auto act, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_REF_S held(session, local);
+    RSVP_CACHE_LEAF_S *leaf = RSVP_TreeFindOrNext(session->leafTree, {key.sender, 0, 0});
+    while (leaf && RSVP_CompareSenderTemplate(&leaf->key.sender, &key.sender) == 0) {
+        RSVP_CACHE_LEAF_S *next = RSVP_TreeNext(session->leafTree, leaf);
+        if (leaf->key.hop == key.hop.address)
+            act(leaf);
+        leaf = next;
+    }
+}
+
+void RSVP_MoveAllLeaf(RSVP_SESSIONENTRY_S *session, const RSVP_CACHE_KEY_S *key, uint32_t hop, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({session, key, local}) || key->hop.address == hop)
+        return;
+    auto move = [&](RSVP_CACHE_LEAF_S *leaf) { RSVP_MoveLeaf(session, leaf, hop, local); };
+    ForLeavesOf(session, *key, move, local);
+}
+
 uint32_t RSVP_DeleteAllLeaf(RSVP_SESSIONENTRY_S *session, const RSVP_CACHE_KEY_S *key, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({session, key, local}))
         return RSVP_ERR;
-    const RSVP_CACHE_KEY_S wanted = *key; // it may lie in a cache that goes
-    RSVP_REF_S held(session, local);
-    RSVP_CACHE_LEAF_S *leaf = RSVP_TreeFindOrNext(session->leafTree, {wanted.sender, 0, 0});
-    while (leaf && RSVP_CompareSenderTemplate(&leaf->key.sender, &wanted.sender) == 0) {
-        RSVP_CACHE_LEAF_S *next = RSVP_TreeNext(session->leafTree, leaf);
-        if (leaf->key.hop == wanted.hop.address)
-            RSVP_DeleteLeaf(session, &leaf, local);
-        leaf = next;
-    }
+    auto remove = [&](RSVP_CACHE_LEAF_S *leaf) { RSVP_DeleteLeaf(session, &leaf, local); };
+    ForLeavesOf(session, *key, remove, local);
     return RSVP_OK;
 }
 

@@ -6,10 +6,18 @@
 
 // 'tmpl' describes the cache: keys, hop, interfaces, TTLs, flags, message length and the neighbour's addresses.
 uint32_t RSVP_CreateCache(const RSVP_CACHE_S *tmpl, uint32_t type, RSVP_CACHE_S **out, RSVP_LOCAL_DATA_S *local);
+// Puts a cache made from 'tmpl' in the place of one whose message no longer fits; not for resv receive caches, which
+// need no place. On RSVP_NO_MEMORY, or when the new neighbour cannot be had, the old cache stays as it is.
+uint32_t RSVP_ReplaceCache(RSVP_CACHE_S **cacheRef, const RSVP_CACHE_S *tmpl, RSVP_LOCAL_DATA_S *local);
+// What a cache takes over from the one it replaces: FRR mark, versions, refresh period and statistics.
+void RSVP_InheritCacheHistory(RSVP_CACHE_S *cache, const RSVP_CACHE_S *old);
 // The cache is zeroed but for its type.
 uint32_t RSVP_CacheInit(const RSVP_CACHE_S *tmpl, RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_AddCacheInSessionAndNbr(RSVP_CACHE_S *cache, uint32_t type, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_GetCacheInterface(const RSVP_CACHE_S *cache, uint32_t type, RSVP_LOCAL_DATA_S *local);
+// The neighbour of 'key', made on the cache's interface when there is none.
+uint32_t RSVP_GetOrCreateCacheNbr(const RSVP_CACHE_S *cache, const RSVP_NBR_KEY_S *key, RSVP_NBR_S **out,
+                                  RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_GetOrCreateCache(const RSVP_CACHE_S *tmpl, uint32_t type, RSVP_CACHE_S **out,
                                RSVP_LOCAL_DATA_S *local); // RSVP_EXISTS when it is there already
 
@@ -47,6 +55,11 @@ RSVP_CACHE_LEAF_S *RSVP_FindLeaf(const RSVP_SESSIONENTRY_S *session, const RSVP_
                                  uint32_t leafDest, uint32_t hop, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DeleteLeaf(RSVP_SESSIONENTRY_S *session, RSVP_CACHE_LEAF_S **leafRef, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_RemoveLeafInCache(RSVP_SESSIONENTRY_S *session, RSVP_CACHE_LEAF_S *leaf, RSVP_LOCAL_DATA_S *local);
+// Files a leaf under another hop. Where that key is taken the leaf is deleted: RSVP_EXISTS.
+uint32_t RSVP_MoveLeaf(RSVP_SESSIONENTRY_S *session, RSVP_CACHE_LEAF_S *leaf, uint32_t hop, RSVP_LOCAL_DATA_S *local);
+// The same for all leaves of the path send cache that had 'key'.
+void RSVP_MoveAllLeaf(RSVP_SESSIONENTRY_S *session, const RSVP_CACHE_KEY_S *key, uint32_t hop,
+                      RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DeleteAllLeaf(RSVP_SESSIONENTRY_S *session, const RSVP_CACHE_KEY_S *key, RSVP_LOCAL_DATA_S *local);
 
 // Frees the S2L lists of the entries in use; the record itself is the caller's.

@@ -49,7 +49,7 @@ static void StampDeletion(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 
 uint32_t RSVP_RemoveCache4DeletePsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({psb, local}))
+    if (RSVP_AnyNull({psb, local}) || !psb->lsp) // without its LSP node the PSB names no cache
         return RSVP_ERR;
     RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_SEND, psb, nullptr, nullptr, local);
     RSVP_SendRemoveCacheToNm(RSVP_CACHE_RESV_SEND, psb, nullptr, nullptr, local);

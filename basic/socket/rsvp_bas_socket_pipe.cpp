@@ -1,7 +1,7 @@
 #include "basic/socket/rsvp_bas_socket_pipe.h"
 
 #include "basic/socket/rsvp_bas_socket.h"
-#include "core/reliable/rsvp_cor_srefresh.h"
+#include "core/reliable/rsvp_cor_srefresh_job.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_type_addr.h"

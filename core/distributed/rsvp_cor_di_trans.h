@@ -6,15 +6,6 @@
 
 // The core to the neighbour side
 
-// Where the messages of a PSB go on one side: its own hop, or that of the bypass while the LSP is repaired (RFC 4090).
-struct RSVP_PSB_HOP_S {
-    uint32_t ifIndex;
-    uint32_t hopAddr;
-    uint32_t localAddr;
-};
-RSVP_PSB_HOP_S RSVP_UpstreamHopOfPsb(const RSVP_PSB_S *psb);
-RSVP_PSB_HOP_S RSVP_DownstreamHopOfPsb(const RSVP_PSB_S *psb);
-
 extern const uint32_t g_aenRsvpCore2NmDiTransMsgDirectionDef[RSVP_TRANS_TYPES];
 
 // Zeroes and fills 'trans' for an encoded packet, which begins with its IP header. 'node' may be null, except for the

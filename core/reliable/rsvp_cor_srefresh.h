@@ -10,9 +10,6 @@ void RSVP_CalcEpoch(RSVP_LOCAL_DATA_S *local);
 // Also starts the timer that refreshes all state.
 uint32_t RSVP_EnableSrefresh(RSVP_LOCAL_DATA_S *local);
 
-// Sends the refreshes that are due, in the background.
-uint32_t RSVP_StartRefreshJob(RSVP_LOCAL_DATA_S *local);
-
 // Received packets
 uint32_t RSVP_NmProcReliability(RSVP_PKT_INFO_S *pkt, RSVP_MSG_PART_S *part, RSVP_LOCAL_DATA_S *local);
 void RSVP_ProcRefreshReductionCapableFlag(const RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local);
@@ -27,3 +24,7 @@ uint32_t RSVP_ProcMsgIdReceived(const RSVP_PKT_INFO_S *pkt, RSVP_CACHE_S *cache,
 // Answers 'pkt' with an Ack message. 'messageId' or 'nackList' may be null; the list is emptied.
 uint32_t RSVP_CreateAckMsg(const RSVP_MESSAGE_ID_S *messageId, RSVP_SLIST_S<RSVP_MSGID_ACK_NODE_S> *nackList,
                            const RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local);
+
+// Compares a received MESSAGE_ID with a stored one and changes nothing (RFC 2961 4.5). RSVP_OK: newer, or of another
+// epoch. RSVP_EXISTS: the same. RSVP_ERR: out of order.
+uint32_t RSVP_CheckMsgId(const RSVP_MSGID_ENTRY_S *stored, const RSVP_MESSAGE_ID_S *received, RSVP_LOCAL_DATA_S *local);

@@ -167,7 +167,7 @@ TEST_F(LabMessages, AreReadByAnalysers)
         return text;
     };
     EXPECT_EQ(output("-T fields -e rsvp.msg -E separator=,"),
-              "20\n1\n2\n7\n13\n15\n12,13,15\n25\n26\n21\n30\n3\n4\n6\n5\n");
+              "20\n1\n2\n4\n7\n13\n15\n12,13,15\n25\n26\n21\n30\n3\n4\n6\n5\n");
     const std::string all = output("-V");
     EXPECT_NE(all.find("Label: 17"), std::string::npos);
     for (const char *fault : {"alformed", "incorrect", "Bad"})

@@ -2,6 +2,7 @@
 #include <functional>
 
 #include "core/bypass/rsvp_cor_frr_timer.h"
+#include "core/intake/rsvp_cor_cache_timer.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_type_addr.h"
 #include "include/rsvp_type_bfd.h"

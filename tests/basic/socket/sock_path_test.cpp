@@ -257,8 +257,8 @@ TEST_F(WaitingCaches, AreSentAgainInSlices)
         RSVP_AddCacheToSockPathNodeMsgTree(RSVP_CACHE_RESV_SEND, path, AddCache(n, RSVP_CACHE_RESV_SEND), local);
     EXPECT_EQ(RSVP_StartSocketPathSendCacheMsgJob(global, path, local), 0u);
     EXPECT_EQ(RSVP_StartSocketPathSendCacheMsgJob(global, path, local), 0u) << "one at a time";
+    path->subState = 1; // usable, or they would wait again
     EXPECT_EQ(Slices(path), "400+10 100+10 0+10 0+0 ");
-    rsvp.ClearAssertions(); // of sending, which is a feature of its own
 }
 
 TEST_F(WaitingCaches, AreSentWhenTheServiceReportsThePathUsable)

@@ -1,0 +1,381 @@
+// The crossings between the core and the neighbour side: the header of a trans message for a PSB, and the choice of the
+// instance that gets it. This is the one file that calls into both sides.
+#include "core/distributed/rsvp_cor_di_trans.h"
+
+#include "basic/model/rsvp_bas_data_cache.h"
+#include "basic/model/rsvp_bas_data_key.h"
+#include "basic/model/rsvp_bas_data_psb.h"
+#include "basic/model/rsvp_bas_data_query.h"
+#include "core/distributed/rsvp_cor_di.h"
+#include "core/intake/rsvp_cor_cache_core.h"
+#include "core/intake/rsvp_cor_cache_pathmsg.h"
+#include "core/intake/rsvp_cor_proc.h"
+#include "core/lsp/rsvp_cor_act_intake.h"
+#include "core/lsp/rsvp_cor_lsp_timeout.h"
+#include "include/rsvp_assert.h"
+#include "include/rsvp_count.h"
+#include "include/rsvp_log.h"
+#include "include/rsvp_type_if.h"
+#include "include/rsvp_type_instance.h"
+#include "include/rsvp_type_msg.h"
+#include "include/rsvp_type_psb_nbr.h"
+#include "include/rsvp_type_session.h"
+
+static constexpr RSVP_SOURCE_S kSource{1115, "rsvp_cor_di_trans"};
+
+bool RSVP_DI_IsHandledHere(uint32_t pid, const RSVP_S2L_LEAF_KEY_S *key, const RSVP_LOCAL_DATA_S *local)
+{
+    return pid == local->RsvpPid || (pid == RSVP_NO_PID && (key->flags & RSVP_SESSION_GMPLS) != 0);
+}
+
+// The header for a PSB
+
+enum : uint32_t { // directions
+    NO_SIDE = 0,
+    UP = RSVP_TO_UPSTREAM,
+    DOWN = RSVP_TO_DOWNSTREAM,
+    UP_NODE = 3, // towards one given neighbour node
+    DOWN_NODE = 4,
+};
+
+// clang-format off
+const uint32_t g_aenRsvpCore2NmDiTransMsgDirectionDef[RSVP_TRANS_TYPES] = {
+    NO_SIDE,
+    DOWN,      // Path
+    UP,        // Resv
+    UP,        // PathErr
+    DOWN,      // ResvErr
+    DOWN,      // PathTear
+    UP,        // ResvTear
+    NO_SIDE,   // ResvConf
+    NO_SIDE, NO_SIDE, NO_SIDE, NO_SIDE, NO_SIDE, NO_SIDE, NO_SIDE, NO_SIDE,
+    UP,        // Recovery Path
+    DOWN,      // Path with a RECOVERY_LABEL
+    NO_SIDE,   // Notify
+    DOWN,      // path send cache
+    UP,        // resv send cache
+    UP_NODE,   // detour Resv
+    UP_NODE,   // detour ResvTear
+    DOWN_NODE, // detour Path
+    DOWN_NODE, // detour PathTear
+    UP_NODE,   // detour PathErr
+    DOWN_NODE, // detour ResvErr
+};
+// clang-format on
+
+static uint16_t PlainType(uint32_t transType)
+{
+    static constexpr uint16_t kOfDetour[] = {RSVP_TRANS_RESV,     RSVP_TRANS_RESVTEAR, RSVP_TRANS_PATH,
+                                             RSVP_TRANS_PATHTEAR, RSVP_TRANS_PATHERR,  RSVP_TRANS_RESVERR};
+    return transType < RSVP_TRANS_DETOUR_RESV ? static_cast<uint16_t>(transType)
+                                              : kOfDetour[transType - RSVP_TRANS_DETOUR_RESV];
+}
+
+static bool IsMergePointRecorded(const RSVP_PSB_S *psb)
+{
+    return (psb->FastRerouteInUseFlag & RSVP_FRR_DOWN_RECORDED) != 0;
+}
+
+static void SetHop(RSVP_DI_TRANS_MSG_S *trans, const RSVP_NBR_KEY_S &hop, uint32_t ifIndex, uint32_t otherIfIndex)
+{
+    trans->ifIndex = ifIndex;
+    trans->otherIfIndex = otherIfIndex;
+    trans->hopAddr = hop.nbrAddr;
+    trans->localAddr = hop.localAddr;
+}
+
+static uint32_t FillHop(RSVP_DI_TRANS_MSG_S *trans, uint32_t direction, const RSVP_PSB_S *psb,
+                        const RSVP_PSB_NBR_NODE_S *node)
+{
+    const RSVP_PSB_SIDE_S up = RSVP_UpstreamSide(psb);
+    const RSVP_PSB_SIDE_S down = RSVP_DownstreamSide(psb);
+    switch (direction) {
+    case UP:
+        SetHop(trans, up.nbrKey, up.ifIndex, down.ifIndex);
+        return RSVP_OK;
+    case DOWN:
+        SetHop(trans, down.nbrKey, down.ifIndex, up.ifIndex);
+        if (IsMergePointRecorded(psb) && psb->frrInfo)
+            trans->hopAddr = psb->frrInfo->mergePoint;
+        return RSVP_OK;
+    case NO_SIDE:
+        SetHop(trans, {psb->OutIfAddr, psb->NextHopAddr}, down.ifIndex, 0);
+        return RSVP_OK;
+    default:
+        if (RSVP_AnyNull({node}))
+            return RSVP_ERR;
+        SetHop(trans, node->nbrKey, node->IfIndex, RSVP_NO_IF);
+        if (direction == UP_NODE && node->upDetour)
+            trans->resvSubGroupId = node->upDetour->resvSubGroupId;
+        return RSVP_OK;
+    }
+}
+
+uint32_t RSVP_DI_CoreBuildTransMsgTemplate(RSVP_DI_TRANS_MSG_S *trans, const RSVP_PSB_S *psb,
+                                           const RSVP_PSB_NBR_NODE_S *node, uint8_t *packet, uint32_t transType,
+                                           uint16_t length, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({trans, psb, packet, local}))
+        return RSVP_ERR;
+    *trans = {};
+    if (transType >= RSVP_TRANS_TYPES)
+        return RSVP_ASSERT("unknown trans type %u", transType);
+    const uint32_t direction = g_aenRsvpCore2NmDiTransMsgDirectionDef[transType];
+    trans->transType = PlainType(transType);
+
+    RSVP_SENDER_TEMPLATE_KEY_S sender{};
+    RSVP_GetSenderTemplateByPsb(psb, &sender, direction, local);
+    trans->key = psb->leafKey;
+    trans->key.sender = sender.sender;
+    trans->key.subLsp.subGroupId = sender.subGroupId;
+    trans->key.subLsp.subGroupOrigId = sender.subGroupOrigId;
+    trans->subGroupId = psb->leafKey.subLsp.subGroupId;
+    trans->subGroupOrigId = psb->leafKey.subLsp.subGroupOrigId;
+    trans->resvSubGroupId = psb->resvSubGroupId;
+    trans->resvSubGroupOrigId = local->RsvpPid;
+    trans->corePid = local->RsvpPid;
+
+    if (FillHop(trans, direction, psb, node) != RSVP_OK)
+        return RSVP_ERR;
+    if (RSVP_IsGmpls(psb))
+        trans->localAddr = 0;
+    trans->packet = packet;
+    trans->packetLength = length;
+    return RSVP_OK;
+}
+
+void RSVP_SetTransLeaf(RSVP_DI_TRANS_MSG_S *trans, uint32_t leafDest, RSVP_LOCAL_DATA_S *local)
+{
+    local->intake.leaves[0] = leafDest;
+    trans->leafCount = 1;
+}
+
+// To the neighbour side
+
+// The instance that owns the interface by which the message leaves; the PSB knows it when the interface has gone.
+static uint32_t FindOwner(const RSVP_DI_TRANS_MSG_S *trans, uint32_t *owner, RSVP_LOCAL_DATA_S *local)
+{
+    if (const RSVP_IFENTRY_S *ifEntry = RSVP_TreeFind(local->interface.ifTree, trans->ifIndex)) {
+        *owner = ifEntry->ownerPid;
+        return RSVP_OK;
+    }
+    RSVP_S2L_LEAF_KEY_S key = trans->key;
+    if (trans->subGroupOrigId != 0 && trans->subGroupId != 0) {
+        key.subLsp.subGroupOrigId = trans->subGroupOrigId;
+        key.subLsp.subGroupId = trans->subGroupId;
+    }
+    const RSVP_PSB_S *psb = RSVP_GetPsbByLeafKey(&key, local);
+    if (!psb || trans->transType >= RSVP_TRANS_TYPES)
+        return RSVP_ASSERT("neither interface %u nor a PSB for trans type %u", trans->ifIndex, trans->transType);
+    const uint32_t direction = g_aenRsvpCore2NmDiTransMsgDirectionDef[trans->transType];
+    bool isDownstream = direction == DOWN || direction == DOWN_NODE || trans->transType == RSVP_TRANS_RESVCONF;
+    *owner = isDownstream ? psb->downNmPid : psb->upNmPid;
+    return RSVP_OK;
+}
+
+static bool IsReachable(uint32_t pid, const RSVP_LOCAL_DATA_S *local)
+{
+    for (const RSVP_DI_RSVP_CB_S &instance : local->peers.rsvpList) {
+        if (instance.pid == pid)
+            return instance.inst && instance.cmptState == RSVP_CMPT_REGISTERED;
+    }
+    return false;
+}
+
+uint32_t RSVP_SendTransMsgToNm(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DATA_S *local)
+{
+    uint32_t owner = RSVP_NO_PID;
+    if (RSVP_AnyNull({trans, local}) || FindOwner(trans, &owner, local) != RSVP_OK)
+        return RSVP_ERR;
+
+    bool isTear = trans->transType == RSVP_TRANS_PATHTEAR || trans->transType == RSVP_TRANS_RESVTEAR;
+    if (isTear && owner != RSVP_NO_PID && owner != local->RsvpPid && !IsReachable(owner, local)) {
+        RSVP_TRACE(RSVP_DBG_EVENT, "dest rsvp instance [0x%x] is invalid, trans to rsvp0.\n", owner);
+        owner = local->Rsvp0Pid;
+    }
+    if (!RSVP_DI_IsHandledHere(owner, &trans->key, local)) {
+        RSVP_TRACE(RSVP_DBG_EVENT, "This instance(index=%d) is not same with this instance(0x%x).", trans->ifIndex,
+                   local->RsvpPid);
+        return RSVP_SendCoreTransMsgTommgr(trans, owner, local);
+    }
+    RSVP_TRACE(RSVP_DBG_EVENT, "This Interface(index=%d) is managed by current instance(0x%x), continue processing!",
+               trans->ifIndex, local->RsvpPid);
+    return RSVP_NmTransMsgDispatch(trans, local);
+}
+
+uint32_t RSVP_DI_SendNotifyRsp(uint32_t kind, const RSVP_S2L_LEAF_KEY_S *key, uint32_t hopAddr, uint32_t cacheCounter,
+                               uint32_t nmPid, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({key, local}))
+        return RSVP_ERR;
+    return RSVP_DI_IsHandledHere(nmPid, key, local)
+               ? RSVP_NmProcNotifyRspMsg(kind, key, hopAddr, cacheCounter, local)
+               : RSVP_SendNotifyProtoTommgr(key, hopAddr, kind, nmPid, cacheCounter, local);
+}
+
+uint32_t RSVP_DI_ReplayPath(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_SendPathMsgToCore(cache, false, local);
+}
+
+// Removal of caches
+
+struct REMOVAL_S {
+    RSVP_SENDER_TEMPLATE_KEY_S sender;
+    uint32_t hopAddr;
+    uint32_t nmPid;
+    uint32_t resvSubGroupId;
+};
+
+uint32_t RSVP_GetNbrRoleByFrrRole(uint32_t frrRole, RSVP_LOCAL_DATA_S *)
+{
+    if ((frrRole & RSVP_ROLE_MAIN_XC) != 0)
+        return RSVP_ROLE_MAIN_XC;
+    return (frrRole & RSVP_ROLE_DETOUR_XC) != 0 ? RSVP_ROLE_DETOUR_XC : RSVP_ROLE_MAIN;
+}
+
+static REMOVAL_S RemovalOfDetour(uint32_t type, const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node)
+{
+    REMOVAL_S removal{{.lspId = psb->lsp->lspId}, node->nbrKey.nbrAddr, RSVP_NO_PID, psb->resvSubGroupId};
+    if (type == RSVP_CACHE_PATH_SEND) {
+        removal.sender.sender = psb->lsp->senderAddr;
+        if (node->downDetour)
+            removal.nmPid = node->downDetour->nmPid;
+    } else if (const RSVP_UPSTREAM_DETOUR_INFO_S *detour = node->upDetour) {
+        removal.sender.sender = detour->SenderAddr;
+        removal.nmPid = detour->nmPid;
+        removal.resvSubGroupId = detour->resvSubGroupId;
+    }
+    return removal;
+}
+
+// Sender and hop go together: both are the bypass's while the LSP is repaired.
+static REMOVAL_S RemovalOfPsb(uint32_t type, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    const bool isDown = type == RSVP_CACHE_PATH_SEND;
+    const RSVP_PSB_SIDE_S side = isDown ? RSVP_DownstreamSide(psb) : RSVP_UpstreamSide(psb);
+    REMOVAL_S removal{
+        {}, isDown && IsMergePointRecorded(psb) ? 0 : side.nbrKey.nbrAddr, side.nmPid, psb->resvSubGroupId};
+    RSVP_GetSenderTemplateByPsb(psb, &removal.sender, isDown ? DOWN : UP, local);
+    return removal;
+}
+
+static RSVP_S2L_LEAF_KEY_S LspKeyOf(const REMOVAL_S &removal, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_S2L_LEAF_KEY_S key{};
+    if (!RSVP_AnyNull({psb->lsp->session}))
+        RSVP_TransSessionAndSenderTemplateToLspKey(&key, &psb->lsp->session->key, &removal.sender, local);
+    return key;
+}
+
+static uint32_t SendRemoval(uint32_t type, const REMOVAL_S &removal, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_S2L_LEAF_KEY_S key = LspKeyOf(removal, psb, local);
+    const RSVP_RESV_SEND_KEY_S resvSendKey{{removal.resvSubGroupId, local->RsvpPid}};
+    if (RSVP_DI_IsHandledHere(removal.nmPid, &psb->leafKey, local))
+        return RSVP_NmProcRemoveCacheMsg(type, &key, removal.hopAddr, &resvSendKey, local);
+    RSVP_CountUp(local->intake.removeRequestsSent);
+    return RSVP_SendRemoveCacheTommgr(type, &key, removal.hopAddr, &resvSendKey, removal.nmPid, local);
+}
+
+uint32_t RSVP_SendRemoveCacheToNm(uint32_t type, RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node,
+                                  const RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({psb, local}) || RSVP_AnyNull({psb->lsp}))
+        return RSVP_ERR;
+    if (!RSVP_IsCacheType(type) || type == RSVP_CACHE_RESV_RECV)
+        return RSVP_ASSERT("no removal of cache type %u", type);
+    if (node && RSVP_GetNbrRoleByFrrRole(node->FrrRole, local) != RSVP_ROLE_MAIN)
+        return SendRemoval(type, RemovalOfDetour(type, psb, node), psb, local);
+
+    const bool isDown = type == RSVP_CACHE_PATH_SEND;
+    if (isDown ? RSVP_IsEgress(psb) : RSVP_IsIngress(psb))
+        return RSVP_OK;
+    REMOVAL_S removal = RemovalOfPsb(type, psb, local);
+    if (!isDown && inSubGroup) {
+        removal.sender.subGroupId = inSubGroup->key.subGroupId;
+        removal.sender.subGroupOrigId = inSubGroup->key.subGroupOrigId;
+    }
+    return SendRemoval(type, removal, psb, local);
+}
+
+uint32_t RSVP_SendRemovePathRecvCacheToNm(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({psb, local}) || RSVP_AnyNull({psb->lsp}))
+        return RSVP_ERR;
+    if (RSVP_IsIngress(psb))
+        return RSVP_OK;
+
+    // Without a hop the sender's first cache goes. Of several, it must be the one that fed this PSB: left behind, it
+    // would absorb the refreshes that could bring the LSP back.
+    REMOVAL_S removal = RemovalOfPsb(RSVP_CACHE_PATH_RECV, psb, local);
+    const RSVP_SESSIONENTRY_S *session = psb->lsp->session;
+    if (!session || !RSVP_TreeFind(session->pathRecvTree, {removal.sender, {.address = removal.hopAddr}}))
+        removal.hopAddr = 0;
+    return SendRemoval(RSVP_CACHE_PATH_RECV, removal, psb, local);
+}
+
+// To the core
+
+uint32_t RSVP_SendTransMsgToCore(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({trans, local}))
+        return RSVP_ERR;
+    if (RSVP_DI_IsHandledHere(trans->corePid, &trans->key, local)) {
+        RSVP_TRACE(RSVP_DBG_EVENT, "Core(pid=0x%x) starts to Process Trans Msg(msg type = %u, sameflag = %u).\r\n",
+                   trans->corePid, trans->transType, trans->isSamePath);
+        return RSVP_CoreProcTransMsg(trans, local);
+    }
+    RSVP_TRACE(RSVP_DBG_EVENT, "Sending RSVPDI TransMsg(msg type = %u) to Other Core(pid=0x%x, sameflag = %u)\r\n",
+               trans->transType, trans->corePid, trans->isSamePath);
+    return RSVP_SendNmTransMsgTommgr(trans, local);
+}
+
+uint32_t RSVP_DI_LocateCoreInstance(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({msg, local}))
+        return RSVP_NO_PID;
+    const uint8_t type = msg->head.msgType;
+    RSVP_TRACE(RSVP_DBG_EVENT, "Locate Core Instance: Msg Type[%u]", type);
+    if (type != RSVP_MSG_PATH && type != RSVP_MSG_PATHTEAR) {
+        RSVP_ASSERT("message type %u selects no core", type);
+        return local->RsvpPid;
+    }
+    const RSVP_SESSION_KEY_S &session = type == RSVP_MSG_PATH ? msg->path.session : msg->pathTear.session;
+    return session.cType == RSVP_SESSION_P2MP ? local->Rsvp0Pid : local->RsvpPid;
+}
+
+uint32_t RSVP_DI_SendTimeOut(uint32_t kind, const RSVP_S2L_LEAF_KEY_S *key, const RSVP_NBR_KEY_S *nbrKey,
+                             uint32_t corePid, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({key, nbrKey, local}))
+        return RSVP_ERR;
+    if (!RSVP_DI_IsHandledHere(corePid, key, local)) {
+        RSVP_TRACE(RSVP_DBG_TIMER, "Send Notify TimeOut Message(type = %u) to Other Instance!", kind);
+        return RSVP_SendTimeOutTommgr(kind, key, nbrKey, corePid, local);
+    }
+    RSVP_TRACE(RSVP_DBG_TIMER, "Core Process Notify TimeOut Message(type = %u)!", kind);
+    return RSVP_CoreProcTimeOutMsg(kind, key, nbrKey, local);
+}
+
+// Smoothing
+
+static bool IsEveryPeerSmoothed(bool mayAge, const RSVP_LOCAL_DATA_S *local)
+{
+    for (const RSVP_DI_RSVP_CB_S &instance : local->peers.rsvpList) {
+        const uint32_t state = instance.passive.state;
+        if (instance.pid != local->RsvpPid && state != RSVP_PAS_NORMAL && !(mayAge && state == RSVP_PAS_AGING))
+            return false;
+    }
+    return true;
+}
+
+uint32_t RSVP_CheckIsDiSmoothFinished(RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_AnyNull({local}) ? RSVP_ERR : IsEveryPeerSmoothed(false, local);
+}
+
+uint32_t RSVP_CheckIsDiSmoothFinishedOrAging(RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_AnyNull({local}) ? RSVP_ERR : IsEveryPeerSmoothed(true, local);
+}
