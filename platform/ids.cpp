@@ -94,6 +94,11 @@ uint32_t GRESM_FreeOneResID(IdPool *pool, uint32_t id)
     return ZIB_OK;
 }
 
+uint32_t GRESM_TakenCount(const IdPool *pool)
+{
+    return pool ? pool->count - pool->free : 0;
+}
+
 uint32_t GRESM_SetStep(IdPool *pool, uint32_t)
 {
     return pool ? ZIB_OK : ZIB_ERR;

@@ -18,5 +18,6 @@ uint32_t GRESM_CreatePool(Handle memory, uint32_t first, uint32_t last, IdPool *
 uint32_t GRESM_AllocOneResID(IdPool *pool, uint32_t *id);
 uint32_t GRESM_SpecifyAllocOneResID(IdPool *pool, uint32_t id);
 uint32_t GRESM_FreeOneResID(IdPool *pool, uint32_t id);
+uint32_t GRESM_TakenCount(const IdPool *pool);
 uint32_t GRESM_SetStep(IdPool *pool, uint32_t step);
 uint32_t GRESM_DestroyPool(Handle memory, IdPool *pool);

@@ -1,0 +1,74 @@
+#include "tests/support/leftovers.h"
+
+#include "basic/maintain/rsvp_bas_maintain.h"
+#include "include/rsvp_local.h"
+#include "lab/lab.h"
+#include "platform/ids.h"
+
+static std::string LeftoversOf(const LabRouter &router)
+{
+    std::string text;
+    const auto note = [&text](const char *name, size_t count) {
+        if (count != 0)
+            text += " " + std::to_string(count) + " " + name;
+    };
+    note("cross-connects", router.lsc.CrossConnects().size());
+    note("LSPs that end here", router.tem.EgressCount());
+    const RSVP_LOCAL_DATA_S *local = router.Master().Local();
+    if (!local)
+        return text;
+    const RSVP_LOCAL_MODEL_S &model = local->model;
+    note("session trees", RSVP_TreeIsEmpty(model.sessionTree) ? 0 : 1);
+    note("sessions", model.SessionCount + model.p2mpSessionCount);
+    note("PSBs", model.totalPsbCount);
+    note("ingress PSBs", model.ingressPsbCount);
+    note("branches", model.inBranchCount + model.outBranchCount);
+    note("path receive caches", model.PathRcvCacheCount + model.p2mpPathRcvCacheCount);
+    note("path send caches", model.PathSndCacheCount + model.p2mpPathSndCacheCount);
+    note("resv receive caches", model.ResvRcvCacheCount + model.p2mpResvRcvCacheCount);
+    note("resv send caches", model.ResvSndCacheCount + model.p2mpResvSndCacheCount);
+    note("queued messages", local->lsp.queuedMsgCount);
+    note("LSPs that are up", local->lsp.TotalLspNum);
+    note("binding ids", GRESM_TakenCount(local->frame.bindIdPool));
+    note("Path sub-group ids", GRESM_TakenCount(local->frame.pathSubGroupPool));
+    note("Resv sub-group ids", GRESM_TakenCount(local->frame.resvSubGroupPool));
+    return text;
+}
+
+std::string Leftovers(Lab &lab)
+{
+    std::string text;
+    for (const auto &router : lab.Routers())
+        if (const std::string left = LeftoversOf(*router); !left.empty())
+            text += router->Name() + ":" + left + "\n";
+    return text;
+}
+
+MemoryMark::MemoryMark(Lab &marked) : lab(marked), before(Blocks()) {}
+
+std::map<std::string, size_t> MemoryMark::Blocks() const
+{
+    std::map<std::string, size_t> blocks;
+    for (const auto &router : lab.Routers()) {
+        Component &master = router->Master();
+        if (!master.IsAlive())
+            continue;
+        Component::Scope scope(master);
+        RSVP_FreeMaintainRecords(master.Local());
+        for (const std::string &block : master.MemoryBlocks())
+            blocks[router->Name() + ": " + block.substr(0, block.find(','))]++;
+    }
+    return blocks;
+}
+
+std::string MemoryMark::Growth() const
+{
+    std::string text;
+    for (const auto &[place, count] : Blocks()) {
+        const auto then = before.find(place);
+        const size_t had = then == before.end() ? 0 : then->second;
+        if (count > had)
+            text += place + " holds " + std::to_string(count - had) + " more\n";
+    }
+    return text;
+}
