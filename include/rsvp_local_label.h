@@ -27,7 +27,6 @@ struct RSVP_LOCAL_LABEL_S {
     uint32_t answerNotVerified;
 
     // Batch updates
-    uint32_t batchCounts[4];   // the first: PSBs described; all cleared when the batch's begin is acknowledged
     uint32_t absorbedReleases; // releases that a batch made needless
 
     // Requests that could not be queued

@@ -41,8 +41,9 @@ struct RSVP_PEER_S {
     RSVP_PEER_MSG_CNT_S msgCnt;
 };
 
-enum : uint32_t { // states of smoothing between which nothing runs
+enum : uint32_t { // states of smoothing that others ask for
     RSVP_SMOOTH_INIT = 1,
+    RSVP_SMOOTH_VERIFYING = 6,
     RSVP_SMOOTH_NORMAL = 8,
     RSVP_PAS_INITIAL = 1,
     RSVP_PAS_AGING = 8,

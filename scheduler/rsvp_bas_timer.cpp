@@ -97,12 +97,17 @@ void RSVP_StartGlobalPulseTimer(RSVP_LOCAL_DATA_S *local)
 static constexpr RSVP_TIMER_DEF_S kTokenExceedTimer{
     .slot = RSVP_TIMER_TOKEN_EXCEED, .ms = 600000, .refused = "token exceed timer create failed.\r\n"};
 
+uint32_t RSVP_BeginTokenExceedPeriod(RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_StartTimer(&local->lsp.tokenExceedTimer, kTokenExceedTimer, local);
+}
+
 void RSVP_StartTokenExceedTimer(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}) || local->lsp.tokenExceed != 1 || local->lsp.tokenExceedTimer != 0)
         return;
     RSVP_TRACE(RSVP_DBG_TIMER, "Create token exceed timer when innor smooth.\r\n");
-    RSVP_StartTimer(&local->lsp.tokenExceedTimer, kTokenExceedTimer, local);
+    RSVP_BeginTokenExceedPeriod(local);
 }
 
 static constexpr RSVP_TIMER_DEF_S kPromptPrimaryTimer{.slot = RSVP_TIMER_PROMPT_PRIMARY,

@@ -8,7 +8,8 @@ uint32_t RSVP_StartGlobalRefreshTimer(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_StartSoftStateRefreshTimer(RSVP_LOCAL_DATA_S *local); // daily; nothing on the slave
 void RSVP_StopSoftStateRefreshTimer(RSVP_LOCAL_DATA_S *local);
 void RSVP_StartGlobalPulseTimer(RSVP_LOCAL_DATA_S *local);
-void RSVP_StartTokenExceedTimer(RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_BeginTokenExceedPeriod(RSVP_LOCAL_DATA_S *local);        // while it lasts, the ingress takes no new LSP
+void RSVP_StartTokenExceedTimer(RSVP_LOCAL_DATA_S *local);             // when the former master was in one
 void RSVP_StartPromtPrimaryGlobalDelayTimer(RSVP_LOCAL_DATA_S *local); // while it runs, a new LSP delays its Resv
 uint32_t RSVP_CreateBlackGapTimer(RSVP_LOCAL_DATA_S *local);           // while it runs, hello is patient
 uint32_t RSVP_CreateRmApplyServiceTimer(RSVP_LOCAL_DATA_S *local);

@@ -1,7 +1,9 @@
 // The messages of the label switching controller (LSC): the codes and key layouts that both directions share, and the
 // decoders of what it sends. The decoders take no decision; scheduler/rsvp_sch_lsci does.
 #pragma once
+#include "basic/peers/rsvp_bas_peer_msg.h"
 #include "include/rsvp_fwd.h"
+#include "include/rsvp_slist.h"
 #include "include/rsvp_type_key.h"
 
 enum : uint8_t { // message types
@@ -83,6 +85,24 @@ void RSVP_WireLsciP2pKey(auto &io, auto &key)
     WIRE_U32(key.xcIndex);
 }
 
+struct RSVP_LSCI_SUB_LSP_KEY_S {
+    uint8_t lsrRole;
+    RSVP_S2L_SUB_LSP_KEY_S subLsp;
+};
+void RSVP_WireLsciSubLspKey(auto &io, auto &key)
+{
+    WIRE_U8(key.lsrRole);
+    WIRE_SKIP(1);
+    WIRE_U16(key.subLsp.subGroupId);
+    WIRE_U32(key.subLsp.subGroupOrigId);
+    WIRE_U32(key.subLsp.leafDest);
+}
+
+enum : uint16_t { // which of RSVP's messages came out of order
+    RSVP_LSCI_MISORDER_BATCH = 15,
+    RSVP_LSCI_MISORDER_REALTIME = 20,
+};
+
 enum : uint16_t { // results of a reservation or connection
     RSVP_LSC_RESULT_DONE = 1,
     RSVP_LSC_RESULT_PREEMPTING = 3,  // ask again when the preemption is over
@@ -115,3 +135,43 @@ struct RSVP_LSCI_EVENT_KEY_S {
     RSVP_S2L_LEAF_KEY_S leafKey;
     uint32_t xcIndex;
 };
+
+struct RSVP_LSCI_PREEMPTED_S {
+    SLL_NODE listNode;
+    RSVP_LSCI_LSP_KEY_S lsp;
+    uint32_t outIfIndex; // P2MP: the leaves behind this interface are preempted
+};
+// A decoded preemption or notify event, cleared by the caller. RSVP_FREELscCommMsg frees what it owns.
+struct RSVP_LSC_COMM_MSG_S {
+    uint16_t eventType; // of the first TLV; 0 when that is unknown
+    uint16_t misorderKind;
+    RSVP_SLIST_S<RSVP_LSCI_PREEMPTED_S> p2pPreempted; // owned, as the next
+    RSVP_SLIST_S<RSVP_LSCI_PREEMPTED_S> p2mpPreempted;
+};
+
+// 'msg' begins with the header, whose length has been held against what was delivered.
+uint32_t RSVP_DecLscMsg(const uint8_t *msg, RSVP_LSC_COMM_MSG_S *decoded, RSVP_LOCAL_DATA_S *local);
+void RSVP_FREELscCommMsg(RSVP_LSC_COMM_MSG_S *decoded, RSVP_LOCAL_DATA_S *local);
+// RSVP_OK when the message names at least one LSP.
+uint32_t RSVP_DecLscPreemptMsg(const uint8_t *msg, RSVP_LSC_COMM_MSG_S *decoded, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_DecTlvP2pPreempt(RSVP_PEER_TLV_S tlv, RSVP_LSC_COMM_MSG_S *decoded, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_DecTlvP2mpPreempt(RSVP_PEER_TLV_S tlv, RSVP_LSC_COMM_MSG_S *decoded, RSVP_LOCAL_DATA_S *local);
+
+uint32_t RSVP_DecLscNotifyEventMsg(const uint8_t *msg, RSVP_LSC_COMM_MSG_S *decoded, RSVP_LOCAL_DATA_S *local);
+// One TLV of the event into a cleared key, which stays so when the TLV names no LSP.
+void RSVP_DecLscNotifyErrLspMsg(RSVP_PEER_TLV_S tlv, RSVP_LSCI_EVENT_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+void RSVP_DecLscNotifyTokenExceedMsg(RSVP_PEER_TLV_S tlv, RSVP_LSCI_EVENT_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+
+// 0 when the registration was accepted.
+uint32_t RSVP_DecLscRegisterRspMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local);
+// One TLV of an answer to reservations or connections, into a cleared record. RSVP_ERR for a TLV of another type.
+uint32_t RSVP_DecLscReserveRspMsg(RSVP_PEER_TLV_S tlv, RSVP_LSCI_RESERVE_RSP_S *answer, RSVP_S2L_LEAF_KEY_S *leafKey,
+                                  RSVP_LOCAL_DATA_S *local);
+
+// A key TLV that is too short reads as if zeros followed.
+void RSVP_DecTlvLsciP2pLspKey(const RSVP_PEER_TLV_S &tlv, RSVP_LSCI_EVENT_KEY_S *key);
+void RSVP_DecTlvLsciP2mpLspKey(const RSVP_PEER_TLV_S &tlv, RSVP_LSCI_EVENT_KEY_S *key);
+void RSVP_DecTlvLsciP2mpSubLspKey(const RSVP_PEER_TLV_S &tlv, RSVP_LSCI_EVENT_KEY_S *key);
+void RSVP_LSCI_FillP2pLspKey(const RSVP_LSCI_LSP_KEY_S &lsp, RSVP_S2L_LEAF_KEY_S *leafKey);
+void RSVP_LSCI_FillP2mpLspKey(const RSVP_LSCI_LSP_KEY_S &lsp, RSVP_S2L_LEAF_KEY_S *leafKey); // keeps the sub-LSP
+void RSVP_LSCI_FillP2mpSubLspKey(const RSVP_LSCI_SUB_LSP_KEY_S &subLsp, RSVP_S2L_LEAF_KEY_S *leafKey);

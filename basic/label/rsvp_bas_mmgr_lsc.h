@@ -5,7 +5,7 @@
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_type_lsp.h"
 
-struct MmgrInst;
+struct RSVP_LSCI_EVENT_KEY_S;
 
 enum : uint32_t { // operations of the channel: a message type, or type << 16 | first TLV, with bit 31 for a response
     RSVP_LSC_REGISTER = 2,
@@ -79,6 +79,10 @@ struct RSVP_LSCI_USERDATA_S {
     uint8_t frrRequest;                 // RSVP_LSC_FRR_
     uint8_t updateKind;                 // RSVP_LSC_UPDATE_
 };
+inline const uint8_t *RSVP_LsciStoredTlv(const RSVP_LSCI_USERDATA_S *entry)
+{
+    return static_cast<const uint8_t *>(static_cast<const void *>(entry + 1));
+}
 // The entry of RSVP_LSC_BATCH_UPDATE. With nothing but its kind set it begins at the first PSB.
 struct RSVP_LSCI_BATCH_S {
     uint32_t keyKind;           // RSVP_LSCI_KEY_BATCH
@@ -92,7 +96,6 @@ struct RSVP_LSCI_TRACK_SOURCE_KEY_S {
     uint32_t inLabel;
 };
 
-uint32_t RSVP_CreateMmgrLscInstance(RSVP_LOCAL_DATA_S *local);
 bool RSVP_IsLscReady(const RSVP_LOCAL_DATA_S *local); // the channel exists and the registration was accepted
 
 // 'request' is RSVP_LSC_RESERVE, _CONNECT, _RELEASE, _FRR or _DELETE_LEAF. 'downNode' names the hop; null at the
@@ -110,7 +113,10 @@ void RSVP_ClearLscSmoothCtlMsg(RSVP_LOCAL_DATA_S *local); // withdraws both
 // 'operation' is RSVP_LSC_SMOOTH_REQUEST or RSVP_LSC_BATCH_REQUEST; 'transNo' is that of the LSC's request.
 uint32_t RSVP_SendLscRspMsgTommgr(uint32_t operation, uint16_t result, uint32_t transNo, RSVP_LOCAL_DATA_S *local);
 // 'seqType' is RSVP_LSC_SEQ_BATCH or RSVP_LSC_SEQ_REALTIME.
-void RSVP_LsciSendNotifyMisorderAck(MmgrInst *inst, uint32_t seqType, uint32_t transNo, RSVP_LOCAL_DATA_S *local);
+void RSVP_LsciSendNotifyMisorderAck(uint32_t seqType, uint32_t transNo, RSVP_LOCAL_DATA_S *local);
+// One acknowledgement for a whole event, with the last LSP that it named.
+void RSVP_LsciSendNotifyLspErrorAck(const RSVP_LSCI_EVENT_KEY_S &key, uint32_t transNo, RSVP_LOCAL_DATA_S *local);
+void RSVP_LsciSendNotifyTokenExceedAck(const RSVP_LSCI_EVENT_KEY_S &key, uint32_t transNo, RSVP_LOCAL_DATA_S *local);
 
 // 0 when a request with this number waited for the answer; it is then no longer repeated. 'psb' is needed for a
 // reservation and a connection only.

@@ -3,7 +3,7 @@
 #include "basic/bfd/rsvp_bas_mmgr_gfdi.h"
 #include "basic/cspf/rsvp_bas_mmgr_cspf.h"
 #include "basic/interface/rsvp_bas_mmgr_ifm.h"
-#include "basic/label/rsvp_bas_mmgr_lsc.h"
+#include "basic/label/rsvp_bas_mmgr_lsc_channel.h"
 #include "basic/peers/rsvp_bas_cm_restore.h"
 #include "basic/peers/rsvp_bas_mmgr_ssp.h"
 #include "basic/route/rsvp_bas_mmgr_rm.h"
