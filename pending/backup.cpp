@@ -24,6 +24,10 @@ uint32_t RSVP_HA_SendBatchTaskEndMsgTommgr(const RSVP_HA_BATCH_TASK_S *, RSVP_LO
 
 void RSVP_HA_CancelSlaveAgingJob(RSVP_LOCAL_DATA_S *) {}
 
+void RSVP_SetTemVeriBeginTime(RSVP_LOCAL_DATA_S *) {}
+
+void RSVP_SetTemVeriEndTime(RSVP_LOCAL_DATA_S *) {}
+
 uint32_t RSVP_HA_RunNsrFsm(uint32_t, RSVP_LOCAL_DATA_S *)
 {
     // There is no standby copy: nothing is under way that an event could move.

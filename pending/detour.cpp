@@ -200,7 +200,7 @@ void RSVP_DetourChkRecLabelInRro(const RSVP_PSB_NBR_NODE_S *, const RSVP_PSB_S *
 void RSVP_FillDetourResvRroByRroPolicy(uint32_t, bool, RSVP_RRO_ENTRY_S *, uint32_t *, const RSVP_PSB_NBR_NODE_S *,
                                        const RSVP_PSB_NBR_NODE_S *, const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
 {
-    RSVP_PENDING_GAP();
+    // no hop of this router
 }
 
 uint32_t RSVP_GetMainUpPsbNbrNodeMinMtu(const RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)

@@ -14,3 +14,7 @@ enum : uint32_t { // what can happen to the standby copy
 uint32_t RSVP_HA_RunNsrFsm(uint32_t event, RSVP_LOCAL_DATA_S *local);
 // 1 once the slave has begun to receive its copy.
 uint32_t RSVP_HA_IsSlaveAvailable(RSVP_LOCAL_DATA_S *local);
+
+// Stamp the begin and the end of a verification with the tunnel manager; nothing during a smoothing.
+void RSVP_SetTemVeriBeginTime(RSVP_LOCAL_DATA_S *local);
+void RSVP_SetTemVeriEndTime(RSVP_LOCAL_DATA_S *local);

@@ -1,8 +1,27 @@
 // What agreeing with every peer after a switchover has in common. Active: this side sends what it has. Passive: the
 // peer does.
 #pragma once
+#include <array>
+
 #include "include/rsvp_fsm.h"
 #include "include/rsvp_fwd.h"
+#include "include/rsvp_type_peer.h"
+
+enum : uint32_t {              // states of an active smoothing, between RSVP_SMOOTH_INIT and RSVP_SMOOTH_NORMAL
+    RSVP_SMOOTH_BEGINNING = 2, // the begin is sent
+    RSVP_SMOOTH_SMOOTHING = 3,
+    RSVP_SMOOTH_ENDING = 4, // the end is sent
+    RSVP_SMOOTH_VERIFY_BEGINNING = 5,
+    RSVP_SMOOTH_VERIFY_ENDING = 7,
+};
+enum : uint32_t { // of a passive one, between RSVP_PAS_INITIAL and RSVP_PAS_NORMAL
+    RSVP_PAS_REQUESTING = 2,
+    RSVP_PAS_BEGINNING = 3, // waits for the peer's begin
+    RSVP_PAS_SMOOTHING = 4,
+    RSVP_PAS_VERIFY_REQUESTING = 5,
+    RSVP_PAS_VERIFY_BEGINNING = 6,
+    RSVP_PAS_VERIFYING = 7,
+};
 
 enum : uint32_t { // what can happen to an active smoothing
     RSVP_ACTSMOOTH_EV_REQUEST = 1,
@@ -47,8 +66,36 @@ enum : uint32_t { // and a passive one
 };
 
 // The indexes are state - 1 and event - 1. False, and reported, for one outside the table.
+using RSVP_ACTIVE_SMOOTH_FSM = std::array<std::array<RSVP_FSM_CELL_S, RSVP_ACTSMOOTH_EV_END>, RSVP_SMOOTH_NORMAL>;
+using RSVP_PASSIVE_SMOOTH_FSM =
+    std::array<std::array<RSVP_FSM_CELL_S, RSVP_PASSMOOTH_EV_VERIFY_REFUSED>, RSVP_PAS_NORMAL>;
+extern const RSVP_ACTIVE_SMOOTH_FSM g_astRsvpActiveSmoothFsmTable;
+extern const RSVP_PASSIVE_SMOOTH_FSM g_astRsvpPassiveSmoothFsmTable;
 bool RSVP_GetActiveSmoothFsm(RSVP_FSM_CELL_S *cell, uint32_t stateIndex, uint32_t eventIndex);
 bool RSVP_GetPassiveSmoothFsm(RSVP_FSM_CELL_S *cell, uint32_t stateIndex, uint32_t eventIndex);
+
+// What one direction with one peer adds to the shared tables.
+struct RSVP_SMOOTH_MACHINE_S {
+    const char *name; // in the log: "TEM-ACTIVE"
+    bool isPassive;
+    bool isStoredFirst; // the action sees the new state instead of the old one
+    // Called for every step, also one whose action is to do nothing.
+    uint32_t (*act)(const RSVP_FSM_CELL_S &step, RSVP_SMOOTH_RUN_S *run, RSVP_LOCAL_DATA_S *local);
+};
+// The one runner. The new state stands whatever the action returns, which is the result.
+uint32_t RSVP_RunSmoothFsm(const RSVP_SMOOTH_MACHINE_S &machine, RSVP_SMOOTH_RUN_S *run, uint32_t event,
+                           RSVP_LOCAL_DATA_S *local);
+
+// "smooth", "verification" or "NONE", for a state of either machine.
+const char *RSVP_SmoothReason(uint32_t state);
+// A change of state in the debug log and the diagnostic log.
+void RSVP_LogSmoothStateChange(const char *oldState, const char *newState, const char *peerName, uint32_t peerPid,
+                               const char *reason, RSVP_LOCAL_DATA_S *local);
+
+// Withdraws what equals 'probe' from a peer's channel, sent or not. RSVP_ERR only when there is no room for the probe.
+uint32_t RSVP_WithdrawFromChannel(MmgrInst *inst, uint32_t op, const void *probe, uint32_t size,
+                                  RSVP_LOCAL_DATA_S *local);
+inline constexpr uint32_t RSVP_SEQ_RESTART = 1; // mode of APPMMGR_ResetSeqType
 
 // 1 while no smoothing and no verification runs with any peer.
 uint32_t RSVP_ChkSmoothAndVerificationIsOver(RSVP_LOCAL_DATA_S *local);

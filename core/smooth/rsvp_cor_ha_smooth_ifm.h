@@ -16,3 +16,15 @@ void RSVP_HA_SetIfmSmoothState(uint32_t state, RSVP_LOCAL_DATA_S *local);
 // raises the version and sets RSVP_HA_SMOOTHING.
 uint32_t RSVP_HA_StartSmoothToIfmBkgdJob(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_CancelSmoothToIfm(RSVP_LOCAL_DATA_S *local);
+
+// The job. Its step is the phase, its resumeIndex the interface index to go on with.
+enum : uint32_t {
+    RSVP_IFM_SMOOTH_LOOPBACKS = 0,
+    RSVP_IFM_SMOOTH_INTERFACES = 1,
+};
+uint32_t RSVP_HA_GetSmoothIfmCond(uint32_t *startIndex, uint32_t *phase, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_HA_ProcSmoothWithIfmBkgdJob(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_HA_ProcIfmSmooth(RSVP_JOB_CB_S *job, uint32_t *resumeIndex, RSVP_LOCAL_DATA_S *local);
+// From '*at' on, until 'count' has reached the limit of a run: '*at' is then the next one to look at.
+uint32_t RSVP_HA_ProcSmoothWithLoopback(RSVP_LOOPBACK_S **at, uint32_t *count, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_HA_ProcSmoothWithIfm(RSVP_IFENTRY_S **at, uint32_t *count, RSVP_LOCAL_DATA_S *local);

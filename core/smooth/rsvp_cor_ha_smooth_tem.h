@@ -24,3 +24,6 @@ uint32_t RSVP_HA_ProcServiceNotify(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
 uint32_t RSVP_HA_StartBatchUpdateToTem(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_CancelSmoothToTem(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_CancelBatchUpdateEndToTem(RSVP_LOCAL_DATA_S *local);
+
+// What the tunnel manager's batch in hand has found so far. Null when there was no memory for these records.
+RSVP_TEM_VFY_ENTRY_S *RSVP_CurrentTemCycle(RSVP_LOCAL_DATA_S *local);

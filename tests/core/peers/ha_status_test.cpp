@@ -112,6 +112,9 @@ TEST_F(Peers, LabelControllerThatIsBackCostsNoLsp)
         const RSVP_SESSION_KEY_S key = {.cType = 7, .destination = 0x0A000001, .tunnelId = 1};
         RSVP_SESSIONENTRY_S *session = nullptr;
         EXPECT_EQ(RSVP_GetOrCreateSessionEntry(&key, &session, local), RSVP_OK);
+        RSVP_LSP_NODE_S *lsp = nullptr; // the refresh walk deletes an empty session
+        EXPECT_EQ(RSVP_CreateLspNode(&lsp, local), RSVP_OK);
+        RSVP_AddLspNodeToSession(session, lsp, local);
     });
     auto timesTorn = [&] { // a job, or the report that nobody can do it yet
         size_t count = first.Local()->frame.jobCounts[RSVP_JOB_TEAR_ALL_LSP].created;
