@@ -73,7 +73,7 @@ void RSVP_RecordLspDownReason(RSVP_PSB_S *psb, uint32_t lastError, uint32_t ifAd
     RSVP_TransferLocalLastErrorToUniLastError(lastError, &uniError, local);
     if (uniError == 0)
         return; // an earlier code stays
-    psb->downReason.code = 0x05000000 | (uniError >> 8 & 0xFF) << 16 | (uniError & 0xFF);
+    psb->downReason.code = RSVP_DownReasonCode(uniError);
     RSVP_SendDixRootCauseForDownReason(psb, local);
     RSVP_TRACE(RSVP_DBG_ERROR, "Record lsp down reason: \r\n LsrId: 0x%x, IfIpAddr: 0x%x, DownReason: 0x%x.",
                psb->downReason.lsrId, psb->downReason.ifAddr, psb->downReason.code);

@@ -7,6 +7,11 @@ void RSVP_RecordLspDownReason(RSVP_PSB_S *psb, uint32_t lastError, uint32_t ifAd
 // The identifier that all routers share; 0 when the error has none.
 void RSVP_TransferLocalLastErrorToUniLastError(uint32_t lastError, uint32_t *uniError, RSVP_LOCAL_DATA_S *local);
 void RSVP_GetUniRsvpErrIdEx(uint32_t lastError, uint32_t *uniError, RSVP_LOCAL_DATA_S *local);
+// Such an identifier as the code of a down reason.
+constexpr uint32_t RSVP_DownReasonCode(uint32_t uniError)
+{
+    return 0x05000000 | (uniError >> 8 & 0xFF) << 16 | (uniError & 0xFF);
+}
 // Records a health error when the route query that was just answered took more than 14 s.
 uint32_t RSVP_CheckAndRecordQueryRouteErr(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 

@@ -1,6 +1,9 @@
 #include "basic/model/rsvp_bas_data_route.h"
 
+#include <algorithm>
+
 #include "basic/interface/rsvp_bas_data_if.h"
+#include "basic/model/rsvp_bas_data_del.h"
 #include "core/resv/rsvp_cor_resv_rro.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
@@ -175,4 +178,31 @@ uint32_t RSVP_GetLabelNumInRRO(const RSVP_RRO_ENTRY_S *entries, uint32_t count, 
     for (uint32_t i = 0; i < count; i++)
         labels += entries[i].type == RSVP_SUBOBJ_LABEL;
     return labels;
+}
+
+static bool IsSameRroEntry(const RSVP_RRO_ENTRY_S &a, const RSVP_RRO_ENTRY_S &b)
+{
+    if (a.type != b.type || a.flags != b.flags || a.labelCType != b.labelCType || a.srlgFlags != b.srlgFlags)
+        return false;
+    if (a.type != RSVP_SUBOBJ_SRLG)
+        return a.address == b.address && a.label == b.label;
+    return a.srlgCount == b.srlgCount && (!a.srlg || !b.srlg || std::equal(a.srlg, a.srlg + a.srlgCount, b.srlg));
+}
+
+bool RSVP_IsSameRro(const RSVP_RRO_INFO_S *a, const RSVP_RRO_INFO_S *b)
+{
+    uint32_t count = a ? a->count : 0;
+    if (count != (b ? b->count : 0))
+        return false;
+    return count == 0 || std::equal(a->entries, a->entries + count, b->entries, IsSameRroEntry);
+}
+
+uint32_t RSVP_ReplaceRro(RSVP_RRO_INFO_S **kept, const RSVP_RRO_INFO_S *rro, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_RRO_INFO_S *copy = nullptr;
+    if (rro && rro->count != 0 && RSVP_CopyRroInfo(&copy, rro, local) != RSVP_OK)
+        return RSVP_ERR;
+    RSVP_FreeRroInfo(kept);
+    *kept = copy;
+    return RSVP_OK;
 }

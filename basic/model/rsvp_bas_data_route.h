@@ -29,3 +29,8 @@ uint32_t RSVP_GetLabelNumInRRO(const RSVP_RRO_ENTRY_S *entries, uint32_t count, 
 uint32_t RSVP_CopyRroInfo(RSVP_RRO_INFO_S **out, const RSVP_RRO_INFO_S *rro, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CopyRroNodes(RSVP_RRO_ENTRY_S *to, const RSVP_RRO_ENTRY_S *from, uint32_t count,
                            RSVP_LOCAL_DATA_S *local);
+
+// Compares values, also those of SRLG lists. A null RRO equals an empty one.
+bool RSVP_IsSameRro(const RSVP_RRO_INFO_S *a, const RSVP_RRO_INFO_S *b);
+// '*kept' becomes a copy of 'rro', or null for a null or empty one. The old one stands when memory is short.
+uint32_t RSVP_ReplaceRro(RSVP_RRO_INFO_S **kept, const RSVP_RRO_INFO_S *rro, RSVP_LOCAL_DATA_S *local);

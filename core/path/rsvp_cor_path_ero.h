@@ -3,6 +3,7 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_type_key.h"
+#include "include/rsvp_type_route.h"
 
 enum : uint32_t { // kinds of route query: queryKind of the action
     RSVP_QUERY_UNDECIDED = 0,
@@ -25,12 +26,25 @@ struct RSVP_ROUTE_EXIT_S {
 uint32_t RSVP_GetOutifAndNexthopFromEro(RSVP_ERO_INFO_S *ero, uint32_t inIfIndex, RSVP_ROUTE_EXIT_S *exit,
                                         RSVP_LOCAL_DATA_S *local);
 
+// Its first step, for the last local hop. False when that is an address of no interface.
+bool RSVP_FindOutIfOfHop(uint32_t lastLocalHop, uint32_t inIfIndex, RSVP_ROUTE_EXIT_S *exit, RSVP_LOCAL_DATA_S *local);
+// The PSB leaves by an exit that has both an interface and a next hop. Fails as RSVP_SpecifyPsbOutInterface does.
+uint32_t RSVP_TakeRouteExit(RSVP_PSB_S *psb, const RSVP_ROUTE_EXIT_S *exit, RSVP_LOCAL_DATA_S *local);
+
 // Gives the PSB its outgoing ERO and what follows from it. RSVP_ERO_BAD_SUBOBJECT or RSVP_ERR; the second function
 // answers both with a PathErr.
 uint32_t RSVP_UpdatePathEroInPsb(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, const RSVP_S2L_DESC_NODE_S *s2l,
                                  uint32_t *queryKind, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CoreProcEroInPsb(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, const RSVP_S2L_DESC_NODE_S *s2l,
                                uint32_t *queryKind, RSVP_LOCAL_DATA_S *local);
+uint16_t RSVP_EroErrorValue(uint32_t result); // the routing error for such a failure
+
+// Whether an LSP may leave by the interface: it is up, with TE and RSVP.
+bool RSVP_IsUsableOutIf(const RSVP_IFENTRY_S *ifEntry);
+// Logs and records as last error why an ERO cannot leave by the interface. Returns the down reason.
+uint32_t RSVP_RecordUnusableOutIf(const RSVP_IFENTRY_S *ifEntry, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// Path computation is there, enabled, and wanted for the LSP.
+bool RSVP_IsCspfUsable(const RSVP_PSB_S *psb, const RSVP_LOCAL_DATA_S *local);
 // Sets the outgoing interface index. RSVP_ERR, with the index set, for a P2MP PSB on an interface without P2MP.
 uint32_t RSVP_SpecifyPsbOutInterface(RSVP_PSB_S *psb, const RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
 
@@ -48,6 +62,8 @@ uint32_t RSVP_GetDetourDestAddrForRmRouteQuery(const RSVP_PSB_S *psb, const RSVP
 uint32_t RSVP_UpdatePathXroInPsb(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, const RSVP_S2L_DESC_NODE_S *s2l,
                                  RSVP_LOCAL_DATA_S *local);
 
+RSVP_ERO_ENTRY_S RSVP_EroHostHop(uint32_t address, bool isLoose);
+bool RSVP_EroHasAddress(const RSVP_ERO_INFO_S *ero, uint32_t address); // 'ero' may be null
 // A new ERO of the last 'count' hops; null for 0 and when memory is short. RSVP_ResizeEro always frees the old one.
 RSVP_ERO_INFO_S *RSVP_CopyEro(const RSVP_ERO_INFO_S *ero, uint32_t count, RSVP_LOCAL_DATA_S *local);
 RSVP_ERO_INFO_S *RSVP_ResizeEro(RSVP_ERO_INFO_S *ero, uint32_t count, RSVP_LOCAL_DATA_S *local);
@@ -55,5 +71,8 @@ RSVP_ERO_INFO_S *RSVP_ResizeEro(RSVP_ERO_INFO_S *ero, uint32_t count, RSVP_LOCAL
 // null for a count of 1.
 RSVP_ERO_INFO_S *RSVP_AddNextIP4Addr2Ero(RSVP_ERO_INFO_S *ero, uint32_t count, uint32_t nextHop,
                                          RSVP_LOCAL_DATA_S *local);
+// 1 unless 'part' consists of exactly the last 'count' hops of 'whole'. A null 'part' has no hops.
+uint32_t RSVP_CheckEroChange(const RSVP_ERO_INFO_S *whole, const RSVP_ERO_INFO_S *part, uint32_t count,
+                             RSVP_LOCAL_DATA_S *local);
 // Replaces the PSB's outgoing ERO, which may be null, and keeps its mark in step.
 void RSVP_SetPsbEro(RSVP_PSB_S *psb, RSVP_ERO_INFO_S *ero, RSVP_LOCAL_DATA_S *local);

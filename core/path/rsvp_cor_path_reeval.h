@@ -3,6 +3,8 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
+bool RSVP_IsReEvalAsked(const RSVP_PSB_S *psb); // by its SESSION_ATTRIBUTE
+
 // Transit
 void RSVP_SavePsbReEvalEroInfo(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // Sends the Path on, or a PathErr when the answer is another route than the one in use.

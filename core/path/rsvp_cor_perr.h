@@ -3,14 +3,18 @@
 #pragma once
 #include "include/rsvp_error_spec.h"
 #include "include/rsvp_fwd.h"
+#include "include/rsvp_type_object.h"
 
 // One S2L sub-LSP of a received PathErr, which may delete it: the caller holds a reference on the LSP node.
 uint32_t RSVP_CoreProcS2LPathErrMsg(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, const RSVP_S2L_DESC_NODE_S *s2l,
                                     RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcS2LPathErrMsgByLsrRole(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_IngressProcPathErrMsg(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
-// Forwards a received PathErr upstream, for this PSB alone.
-uint32_t RSVP_SendPathErrMsgToNm(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// 'error' stands in for the ERROR_SPEC of the message. A transit router forwards it, for this PSB alone.
+uint32_t RSVP_ProcS2LPathErrMsgByLsrRole(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, const RSVP_ERROR_SPEC_S *error,
+                                         RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_IngressProcPathErrMsg(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, const RSVP_ERROR_SPEC_S *error,
+                                    RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_SendPathErrMsgToNm(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, const RSVP_ERROR_SPEC_S *error,
+                                 RSVP_LOCAL_DATA_S *local);
 
 // Originates a PathErr; the PSB stays. 'errorNode' counts only for a loop and for link or node maintenance.
 uint32_t RSVP_SendPathErrMsgByPsb(RSVP_PSB_S *psb, uint8_t code, uint16_t value, uint32_t errorNode,
@@ -26,3 +30,11 @@ uint32_t RSVP_RefuseS2L(const RSVP_COMM_MSG_S *path, const RSVP_S2L_DESC_NODE_S 
 void RSVP_FormDetourPathErrMsg(RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *upNode,
                                const RSVP_PSB_NBR_NODE_S *downNode, uint8_t code, uint16_t value,
                                RSVP_LOCAL_DATA_S *local);
+
+// Steps of the above
+// The last error of a routing loop at 'address'; nothing for other errors.
+void RSVP_RecordPathError(const RSVP_ERROR_SPEC_S *error, uint32_t address, uint32_t inIfIndex,
+                          const RSVP_S2L_LEAF_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+void RSVP_FillErrNodeIP4Addr(RSVP_ERROR_SPEC_S *error, uint32_t errorNode);
+void RSVP_GetS2lLeafKeyFromPathMsg(RSVP_S2L_LEAF_KEY_S *key, const RSVP_COMM_MSG_S *path, RSVP_LOCAL_DATA_S *local);
+void RSVP_SendPathErrMsgHdrByCommMsg(RSVP_COMM_MSG_S *msg, const RSVP_COMM_MSG_S *path, const RSVP_IFENTRY_S *inIf);
