@@ -206,3 +206,51 @@ uint32_t RSVP_ReplaceRro(RSVP_RRO_INFO_S **kept, const RSVP_RRO_INFO_S *rro, RSV
     *kept = copy;
     return RSVP_OK;
 }
+
+static uint32_t CopySrlgEntry(RSVP_RRO_ENTRY_S &to, const RSVP_RRO_ENTRY_S &from, RSVP_LOCAL_DATA_S *local)
+{
+    if (from.srlgCount == 0 || !from.srlg) {
+        if (from.srlgCount != 0 || from.srlg)
+            RSVP_ASSERT("an SRLG entry with only one of count and list");
+        return RSVP_OK;
+    }
+    auto *srlg = RSVP_NewArray<uint32_t>(RSVP_MEM_SIGNAL, from.srlgCount, local);
+    if (!srlg) {
+        RSVP_TRACE(RSVP_DBG_ERROR, "malloc memory fail.");
+        return RSVP_NO_MEMORY;
+    }
+    std::copy_n(from.srlg, from.srlgCount, srlg);
+    to = from;
+    to.srlg = srlg;
+    return RSVP_OK;
+}
+
+uint32_t RSVP_CopyRroNodes(RSVP_RRO_ENTRY_S *to, const RSVP_RRO_ENTRY_S *from, uint32_t count, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({to, from, local}))
+        return RSVP_ERR;
+    for (uint32_t i = 0; i < count; i++) {
+        if (from[i].type != RSVP_SUBOBJ_SRLG)
+            to[i] = from[i];
+        else if (CopySrlgEntry(to[i], from[i], local) != RSVP_OK)
+            return RSVP_NO_MEMORY;
+    }
+    return RSVP_OK;
+}
+
+uint32_t RSVP_CopyRroInfo(RSVP_RRO_INFO_S **out, const RSVP_RRO_INFO_S *rro, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({out, rro, local}) || rro->count == 0)
+        return RSVP_ERR;
+    auto *copy = RSVP_NewRoute<RSVP_RRO_INFO_S>(RSVP_MEM_MMGR, rro->count, local);
+    if (!copy) {
+        RSVP_TRACE(RSVP_DBG_ERROR, "Malloc mem fail.");
+        return RSVP_NO_MEMORY;
+    }
+    if (RSVP_CopyRroNodes(copy->entries, rro->entries, rro->count, local) != RSVP_OK) {
+        RSVP_FreeRroInfo(&copy);
+        return RSVP_FAIL("RRO nodes copy failed.");
+    }
+    *out = copy;
+    return RSVP_OK;
+}

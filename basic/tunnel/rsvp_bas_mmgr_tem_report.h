@@ -31,3 +31,20 @@ uint32_t RSVP_ReliableSendTemFrrStateChangeEvent(uint32_t bindingId, uint32_t st
 
 // The caller keeps the parts of 'report' (rsvp_bas_encdec_temrsvpi_diag.h).
 uint32_t RSVP_ReliableSendTemDiagReportMsg(const RSVP_TEM_DIAG_REPORT_S *report, RSVP_LOCAL_DATA_S *local);
+
+// What a Path or Resv report tells of the PSB; the caller has put the leaf key in. 'reportKind' is RSVP_MSG_PATH or
+// RSVP_MSG_RESV. A failure leaves nothing to free.
+uint32_t RSVP_MmgrFillSignalInfoForTem(RSVP_TEM_SIGNAL_INFO_S *info, const RSVP_PSB_S *psb, uint32_t reportKind,
+                                       RSVP_LOCAL_DATA_S *local);
+void RSVP_FillGmplsInfoForTem(RSVP_TEM_SIGNAL_INFO_S *info, const RSVP_PSB_S *psb, uint32_t reportKind,
+                              RSVP_LOCAL_DATA_S *local);
+void RSVP_MmgrFreeSignalInfoInnerMem(RSVP_TEM_SIGNAL_INFO_S *info, RSVP_LOCAL_DATA_S *local);
+
+enum : uint32_t { // why a tunnel went down: the error value of its report
+    RSVP_TUNNEL_DOWN_OTHER = 1,
+    RSVP_TUNNEL_DOWN_NBR_LOST = 4,
+    RSVP_TUNNEL_DOWN_PREEMPTED = 5,
+    RSVP_TUNNEL_DOWN_TIMEOUT = 6,
+    RSVP_TUNNEL_DOWN_BYPASS_LOST = 8,
+};
+void RSVP_GetTunnelDownReason(uint32_t *reason, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);

@@ -20,6 +20,11 @@ enum : uint8_t { // message types
     RSVP_TEM_FRR_STATE = 18,
     RSVP_TEM_DIAG_REPORT = 19,
 };
+// Those that are answered by a message of the same type and number.
+constexpr bool RSVP_IsTemControl(uint8_t msgType)
+{
+    return (msgType >= RSVP_TEM_REGISTER && msgType <= RSVP_TEM_BATCH_END) || msgType == RSVP_TEM_VERIFY_REQUEST;
+}
 
 enum : uint16_t { // TLV types
     TLV_TEM_RSVPI_INVALID = 0,
@@ -110,4 +115,22 @@ inline constexpr uint32_t RSVP_TEM_MALFORMED = 21;
 inline constexpr uint32_t RSVP_TEM_TOO_SHORT = 104; // the buffer
 inline constexpr uint32_t RSVP_TEM_NOTHING_TO_SEND = 250;
 
+// Refuses a value with a line in the error category, as RSVP_FAIL does.
+#define RSVP_TEM_REFUSE(...) ((void)RSVP_FAIL(__VA_ARGS__), RSVP_TEM_MALFORMED)
+
+// The first word of a value, zero-filled when the value is shorter.
+inline uint32_t RSVP_ReadTemWord(const RSVP_READER_S &value)
+{
+    uint32_t word;
+    RSVP_ReadPadded(value, [&](auto &io) { WIRE_U32(word); });
+    return word;
+}
+
+// A bandwidth TLV begins with one bit per class type; an entry for each bit follows.
+inline constexpr uint8_t RSVP_TEM_CLASS_TYPES = 8;
+void RSVP_WireTemClassTypeMask(auto &io, auto &mask)
+{
+    WIRE_U8(mask);
+    WIRE_SKIP(3);
+}
 inline constexpr float RSVP_BYTES_PER_KBIT = 125; // the tunnel manager counts kbit/s, RSVP bytes per second
