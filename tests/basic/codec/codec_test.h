@@ -6,6 +6,7 @@
 #include "basic/codec/rsvp_bas_decode_record.h"
 #include "basic/codec/rsvp_bas_encode.h"
 #include "include/rsvp_type_route.h"
+#include "tests/basic/codec/outcome.h"
 #include "tests/support/local_data.h"
 #include "tests/support/packet_lines.h"
 
@@ -21,12 +22,12 @@ class CodecTest : public LocalDataTest
     }
     ~CodecTest() override { EXPECT_EQ(std::vector<uint8_t>(buffer.end() - kMarks, buffer.end()), marks); }
 
-    // Encodes and gives the packet as text, or the result when that is not 0.
+    // Encodes and returns the packet as text, or the outcome when it fails.
     std::string Encode(RSVP_COMM_MSG_S *msg)
     {
         length = 0;
         uint32_t result = RSVP_EncodePacket(msg, &length, local);
-        return result == 0 ? LinesOf(buffer.data(), length) : std::to_string(result);
+        return result == 0 ? LinesOf(buffer.data(), length) : Outcome(result);
     }
 
     static std::string Words(const uint8_t *bytes, size_t size) { return WordsOf(bytes, size); }

@@ -13,12 +13,6 @@ const std::string kLeaves = "00083201 0a000009\n00083201 0a00000a\n00083201 0a00
 class DecodeErrorTest : public DecodeTest
 {
   protected:
-    // The results of the neighbour side's pass and of the core side's: "0 2".
-    std::string DecodeBoth(uint8_t msgType, const std::string &objects)
-    {
-        std::string part = std::to_string(DecodePart(msgType, objects));
-        return part + " " + Decode(msgType, objects);
-    }
     std::string LabelSets()
     {
         std::string text;
@@ -51,11 +45,11 @@ TEST_F(DecodeErrorTest, WhatIsReadIsSentOnUnchanged)
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.objects);
-        EXPECT_EQ(DecodeBoth(row.msgType, row.objects), "0 0");
+        EXPECT_EQ(DecodeBoth(row.msgType, row.objects), "ok");
         EXPECT_EQ(SentOn(), row.objects);
     }
     // A PathTear is sent with traffic parameters of the core.
-    ASSERT_EQ(DecodeBoth(RSVP_MSG_PATHTEAR, kPathTear + kTspec + "0008ffff 03000000\n" + kUnknown), "0 0");
+    ASSERT_EQ(DecodeBoth(RSVP_MSG_PATHTEAR, kPathTear + kTspec + "0008ffff 03000000\n" + kUnknown), "ok");
     EXPECT_EQ(msg.pathTear.diagnoseFlag, 3);
     EXPECT_EQ(msg.pathTear.hop.lih, 7u);
     EXPECT_EQ(RSVP_SListSize(msg.unknownList), 1u);
@@ -63,13 +57,13 @@ TEST_F(DecodeErrorTest, WhatIsReadIsSentOnUnchanged)
 
 TEST_F(DecodeErrorTest, LeavesOfTearsAndErrors)
 {
-    EXPECT_EQ(Decode(RSVP_MSG_PATHTEAR, kPathTear), "0");
+    EXPECT_EQ(Decode(RSVP_MSG_PATHTEAR, kPathTear), "ok");
     EXPECT_EQ(Leaves(msg.pathTear.s2lList), "a000009 ");
-    EXPECT_EQ(Decode(RSVP_MSG_PATHTEAR, kP2mpSession + kHop + kP2mpSender + kLeaves), "0");
+    EXPECT_EQ(Decode(RSVP_MSG_PATHTEAR, kP2mpSession + kHop + kP2mpSender + kLeaves), "ok");
     EXPECT_EQ(Leaves(msg.pathTear.s2lList), "a000009 a00000a a00000b ");
-    EXPECT_EQ(Decode(RSVP_MSG_PATHERR, kPathErr), "0");
+    EXPECT_EQ(Decode(RSVP_MSG_PATHERR, kPathErr), "ok");
     EXPECT_EQ(Leaves(msg.pathErr.s2lList), "a000009 ");
-    EXPECT_EQ(Decode(RSVP_MSG_PATHERR, kLeaves + kP2mpSession + kError + kP2mpSender), "0"); // in any order
+    EXPECT_EQ(Decode(RSVP_MSG_PATHERR, kLeaves + kP2mpSession + kError + kP2mpSender), "ok"); // in any order
     EXPECT_EQ(Leaves(msg.pathErr.s2lList), "a000009 a00000a a00000b ");
 }
 
@@ -100,79 +94,94 @@ TEST_F(DecodeErrorTest, Refusals)
         const char *name;
         uint8_t msgType;
         std::string objects;
-        std::string results; // of both passes
+        std::string results;  // of both passes
+        const char *recorded; // kind of bad packet
     } const rows[] = {
-        {"nothing", RSVP_MSG_PATHERR, "", "2 2"},
-        {"PathErr without sender", RSVP_MSG_PATHERR, kSession + kError, "2 2"},
-        {"identifier behind session", RSVP_MSG_PATHERR, kSession + kMessageId + kError + kSender, "2 0"},
-        {"bad head", RSVP_MSG_PATHERR, kPathErr + "00060501 0000", "2 2"},
-        {"stray bytes", RSVP_MSG_PATHERR, kPathErr + "000501", "0 0"},
-        {"bad traffic parameters", RSVP_MSG_PATHERR, kPathErr + "00080c02 00000007", "0 0"},
-        {"error C-Type", RSVP_MSG_PATHERR, kSession + "000c0602 0a000102 00180006" + kSender, "0 2"},
-        {"error of the interface kind", RSVP_MSG_PATHERR, kSession + "000c0603 0a000102 00180006" + kSender, "0 0"},
-        {"error cut", RSVP_MSG_PATHERR, kSession + "00080601 0a000102" + kSender, "0 2"},
-        {"error from nobody", RSVP_MSG_PATHERR, kSession + "000c0601 7f000001 00180006" + kSender, "0 2"},
-        {"two errors", RSVP_MSG_PATHERR, kPathErr + kError, "0 2"},
-        {"unknown class", RSVP_MSG_PATHERR, kPathErr + "00080201 00000000", "0 2"},
-        {"down reason of another length", RSVP_MSG_PATHERR, kPathErr + "0008fcc5 0a000102", "0 0"},
+        {"nothing", RSVP_MSG_PATHERR, "", "drop", "Missing-Mandatory-Object"},
+        {"PathErr without sender", RSVP_MSG_PATHERR, kSession + kError, "drop", "Missing-Mandatory-Object"},
+        {"identifier behind session", RSVP_MSG_PATHERR, kSession + kMessageId + kError + kSender, "drop | ok",
+         "Missing-Mandatory-Object"},
+        {"bad head", RSVP_MSG_PATHERR, kPathErr + "00060501 0000", "drop", "Length-Error"},
+        {"stray bytes", RSVP_MSG_PATHERR, kPathErr + "000501", "ok", "-"},
+        {"bad traffic parameters", RSVP_MSG_PATHERR, kPathErr + "00080c02 00000007", "ok", "-"},
+        {"error C-Type", RSVP_MSG_PATHERR, kSession + "000c0602 0a000102 00180006" + kSender, "ok | drop",
+         "C_Type-Error"},
+        {"error of the interface kind", RSVP_MSG_PATHERR, kSession + "000c0603 0a000102 00180006" + kSender, "ok", "-"},
+        {"error cut", RSVP_MSG_PATHERR, kSession + "00080601 0a000102" + kSender, "ok | drop", "C_Type-Error"},
+        {"error from nobody", RSVP_MSG_PATHERR, kSession + "000c0601 7f000001 00180006" + kSender, "ok | drop",
+         "C_Type-Error"},
+        {"two errors", RSVP_MSG_PATHERR, kPathErr + kError, "ok | drop", "C_Type-Error"},
+        {"unknown class", RSVP_MSG_PATHERR, kPathErr + "00080201 00000000", "ok | drop", "Unsupport-Object"},
+        {"down reason of another length", RSVP_MSG_PATHERR, kPathErr + "0008fcc5 0a000102", "ok", "-"},
 
-        {"nothing", RSVP_MSG_RESVERR, "", "2 2"},
-        {"ResvErr without error", RSVP_MSG_RESVERR, kSession + kHop + flow, "2 2"},
-        {"filter in front of style", RSVP_MSG_RESVERR, kResvErr + kFilter + flow, "0 0"},
-        {"unknown class in front of style", RSVP_MSG_RESVERR, kResvErr + "00087001 00000000" + flow, "0 2"},
-        {"nothing behind style", RSVP_MSG_RESVERR, kResvErr + kFf, "2 2"},
-        {"no flowspec", RSVP_MSG_RESVERR, kResvErr + kFf + kFilter, "2 2"},
-        {"wildcard", RSVP_MSG_RESVERR, kResvErr + "00080801 00000011" + kFlowSpec, "2 2"},
-        {"bad end, but enough in front of it", RSVP_MSG_RESVERR, kResvErr + flow + "00060501 0000", "2 0"},
-        {"bad filter", RSVP_MSG_RESVERR, kResvErr + kFf + kFlowSpec + "000c0a07 e0000001 00000003", "2 2"},
+        {"nothing", RSVP_MSG_RESVERR, "", "drop", "Missing-Mandatory-Object Style-Error"},
+        {"ResvErr without error", RSVP_MSG_RESVERR, kSession + kHop + flow, "drop",
+         "Missing-Mandatory-Object Style-Error"},
+        {"filter in front of style", RSVP_MSG_RESVERR, kResvErr + kFilter + flow, "ok", "Unsupport-Object"},
+        {"unknown class in front of style", RSVP_MSG_RESVERR, kResvErr + "00087001 00000000" + flow, "ok | drop",
+         "Unsupport-Object Style-Error"},
+        {"nothing behind style", RSVP_MSG_RESVERR, kResvErr + kFf, "drop", "Missing-Mandatory-Object Style-Error"},
+        {"no flowspec", RSVP_MSG_RESVERR, kResvErr + kFf + kFilter, "drop",
+         "Length-Error Missing-Mandatory-Object Style-Error"},
+        {"wildcard", RSVP_MSG_RESVERR, kResvErr + "00080801 00000011" + kFlowSpec, "drop",
+         "C_Type-Error Missing-Mandatory-Object Style-Error"},
+        {"bad end, but enough in front of it", RSVP_MSG_RESVERR, kResvErr + flow + "00060501 0000", "drop | ok",
+         "Length-Error"},
+        {"bad filter", RSVP_MSG_RESVERR, kResvErr + kFf + kFlowSpec + "000c0a07 e0000001 00000003", "drop",
+         "Resv-FilterSpec-Error Missing-Mandatory-Object Style-Error"},
 
-        {"nothing", RSVP_MSG_PATHTEAR, "", "2 2"},
-        {"PathTear without sender", RSVP_MSG_PATHTEAR, kSession + kHop, "2 2"},
-        {"with objects of a Path", RSVP_MSG_PATHTEAR, kPathTear + "00081301 00000800 000c1401 01080a00 01022000",
-         "0 0"},
-        {"identifier behind session", RSVP_MSG_PATHTEAR, kSession + kMessageId + kHop + kSender, "2 0"},
-        {"bad head", RSVP_MSG_PATHTEAR, kPathTear + "00020501", "2 2"},
-        {"two diagnose objects", RSVP_MSG_PATHTEAR, kPathTear + "0008ffff 03000000 0008ffff 03000000", "0 2"},
-        {"diagnose object of another kind", RSVP_MSG_PATHTEAR, kPathTear + "0008fffe 03000000", "0 2"},
-        {"leaf of a group", RSVP_MSG_PATHTEAR, kP2mpSession + kHop + kP2mpSender + "00083201 e0000001", "0 2"},
+        {"nothing", RSVP_MSG_PATHTEAR, "", "drop", "Missing-Mandatory-Object"},
+        {"PathTear without sender", RSVP_MSG_PATHTEAR, kSession + kHop, "drop", "Missing-Mandatory-Object"},
+        {"with objects of a Path", RSVP_MSG_PATHTEAR, kPathTear + "00081301 00000800 000c1401 01080a00 01022000", "ok",
+         "-"},
+        {"identifier behind session", RSVP_MSG_PATHTEAR, kSession + kMessageId + kHop + kSender, "drop | ok", "-"},
+        {"bad head", RSVP_MSG_PATHTEAR, kPathTear + "00020501", "drop", "Length-Error"},
+        {"two diagnose objects", RSVP_MSG_PATHTEAR, kPathTear + "0008ffff 03000000 0008ffff 03000000", "ok | drop",
+         "-"},
+        {"diagnose object of another kind", RSVP_MSG_PATHTEAR, kPathTear + "0008fffe 03000000", "ok | drop", "-"},
+        {"leaf of a group", RSVP_MSG_PATHTEAR, kP2mpSession + kHop + kP2mpSender + "00083201 e0000001", "ok | drop",
+         "-"},
 
-        {"nothing", RSVP_MSG_RESVTEAR, "", "2 2"},
-        {"no style", RSVP_MSG_RESVTEAR, resvTear, "2 2"},
-        {"without flowspec", RSVP_MSG_RESVTEAR, resvTear + kFf + kFilter, "0 0"},
-        {"two senders without flowspec", RSVP_MSG_RESVTEAR, resvTear + kFf + kFilter + kOtherFilter, "2 0"},
-        {"two shared senders without flowspec", RSVP_MSG_RESVTEAR, resvTear + kSe + kFilter + kOtherFilter, "0 0"},
-        {"nothing behind style", RSVP_MSG_RESVTEAR, resvTear + kFf, "2 2"},
-        {"no sender", RSVP_MSG_RESVTEAR, resvTear + kFf + kFlowSpec, "2 2"},
-        {"identifier behind session", RSVP_MSG_RESVTEAR, kSession + kMessageId + kHop + kFf + kFilter, "2 0"},
-        {"bad head", RSVP_MSG_RESVTEAR, resvTear + "00060801 0000", "2 2"},
-        {"wildcard", RSVP_MSG_RESVTEAR, resvTear + "00080801 00000011" + kFlowSpec, "2 2"},
+        {"nothing", RSVP_MSG_RESVTEAR, "", "drop", "Style-Error"},
+        {"no style", RSVP_MSG_RESVTEAR, resvTear, "drop", "Style-Error"},
+        {"without flowspec", RSVP_MSG_RESVTEAR, resvTear + kFf + kFilter, "ok", "-"},
+        {"two senders without flowspec", RSVP_MSG_RESVTEAR, resvTear + kFf + kFilter + kOtherFilter, "drop | ok", "-"},
+        {"two shared senders without flowspec", RSVP_MSG_RESVTEAR, resvTear + kSe + kFilter + kOtherFilter, "ok", "-"},
+        {"nothing behind style", RSVP_MSG_RESVTEAR, resvTear + kFf, "drop", "-"},
+        {"no sender", RSVP_MSG_RESVTEAR, resvTear + kFf + kFlowSpec, "drop", "-"},
+        {"identifier behind session", RSVP_MSG_RESVTEAR, kSession + kMessageId + kHop + kFf + kFilter, "drop | ok",
+         "-"},
+        {"bad head", RSVP_MSG_RESVTEAR, resvTear + "00060801 0000", "drop", "Length-Error"},
+        {"wildcard", RSVP_MSG_RESVTEAR, resvTear + "00080801 00000011" + kFlowSpec, "drop", "C_Type-Error"},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
+        StartRecording(row.msgType, local);
         EXPECT_EQ(DecodeBoth(row.msgType, row.objects), row.results);
+        EXPECT_EQ(Recorded(local), row.recorded);
     }
 }
 
 TEST_F(DecodeErrorTest, DownReasonAmongTheFlowDescriptors)
 {
     const std::string tear = kSession + kHop + kSe + kFlowSpec + kFilter + kOtherFilter;
-    ASSERT_EQ(Decode(RSVP_MSG_RESVTEAR, tear + kDownReason), "0");
+    ASSERT_EQ(Decode(RSVP_MSG_RESVTEAR, tear + kDownReason), "ok");
     EXPECT_EQ(Flows(), "1500[3/0 a000009, 4/0 a000009]");
     EXPECT_EQ(msg.resvTear.downReason.lsrId, 0x0A000102u);
     EXPECT_EQ(msg.resvTear.downReason.code, 0x05020003u);
     EXPECT_TRUE(RSVP_IsPresent(&msg, RSVP_HAS_DOWN_REASON));
 
-    ASSERT_EQ(Decode(RSVP_MSG_RESVTEAR, tear + "0014fcc5 0a000102 0a000101 05020003 00000000"), "0");
+    ASSERT_EQ(Decode(RSVP_MSG_RESVTEAR, tear + "0014fcc5 0a000102 0a000101 05020003 00000000"), "ok");
     EXPECT_EQ(msg.resvTear.downReason.lsrId, 0u);
     EXPECT_EQ(RSVP_SListSize(msg.unknownList), 1u);
-    ASSERT_EQ(Decode(RSVP_MSG_RESVERR, kResvErr + kFf + kFlowSpec + kFilter + kDownReason), "0"); // unknown there
+    ASSERT_EQ(Decode(RSVP_MSG_RESVERR, kResvErr + kFf + kFlowSpec + kFilter + kDownReason), "ok"); // unknown there
     EXPECT_EQ(RSVP_SListSize(msg.unknownList), 1u);
 }
 
 TEST_F(DecodeErrorTest, ASenderThatIsRefusedNamesNoLsp)
 {
     const std::string badFilter = "000c0a07 e0000001 00000004\n";
-    ASSERT_EQ(Decode(RSVP_MSG_RESVERR, kResvErr + kSe + kFlowSpec + kFilter + badFilter), "0");
+    ASSERT_EQ(Decode(RSVP_MSG_RESVERR, kResvErr + kSe + kFlowSpec + kFilter + badFilter), "ok");
     EXPECT_EQ(Flows(), "1500[3/0 a000009, 0/0 a000009]");
 }
 
@@ -182,16 +191,16 @@ TEST_F(DecodeErrorTest, AcceptableLabelsAddUpByAction)
     const std::string two = "00108201 00000001 00000004 00000005\n";
     const std::string range = "00108201 02000001 00000010 00000020\n";
     const std::string excluded = "000c8201 01000001 00000007\n";
-    ASSERT_EQ(Decode(RSVP_MSG_PATHERR, kPathErr + three + range + two + excluded + range), "0");
+    ASSERT_EQ(Decode(RSVP_MSG_PATHERR, kPathErr + three + range + two + excluded + range), "ok");
     EXPECT_EQ(LabelSets(), "1 2 3 4 5  | 7  | 16-32 16-32  | ");
 
     for (const char *object : {"000c8202 00000001 00000001", "000c8201 04000001 00000001", "000c8201 00000002 00000001",
                                "00088201 00000001", "00148201 02000001 00000001 00000002 00000003"}) {
         SCOPED_TRACE(object);
-        EXPECT_EQ(Decode(RSVP_MSG_PATHERR, kPathErr + object), "2");
+        EXPECT_EQ(Decode(RSVP_MSG_PATHERR, kPathErr + object), "drop");
     }
     // Counts end with their labels.
-    ASSERT_EQ(Decode(RSVP_MSG_PATHERR, kPathErr + three), "0");
+    ASSERT_EQ(Decode(RSVP_MSG_PATHERR, kPathErr + three), "ok");
     RSVP_FreeLabelSet(&msg, RSVP_MSG_PATHERR);
     EXPECT_EQ(LabelSets(), "");
     RSVP_FreeLabelSet(&msg, RSVP_MSG_PATHERR);
@@ -204,7 +213,7 @@ TEST_F(DecodeErrorTest, ManySmallLabelSetsAreNotCopiedEachTime)
         sets += "000c8201 00000001 00000007\n";
     local->frame.debugSwitch = 0;
     component.FailAllocation(20);
-    EXPECT_EQ(Decode(RSVP_MSG_PATHERR, kPathErr + sets), "0");
+    EXPECT_EQ(Decode(RSVP_MSG_PATHERR, kPathErr + sets), "ok");
     component.FailAllocation(0);
     EXPECT_EQ(msg.pathErr.labelSets[0].count, 5000);
 }
@@ -218,7 +227,7 @@ TEST_F(DecodeErrorTest, LabelSetThatIsFullRefusesMore)
     Clear(RSVP_MSG_PATHERR);
     for (int i = 0; i < 4; i++)
         EXPECT_EQ(RSVP_DecodeLabelSetObj(body.data(), head, msg.pathErr.labelSets, &ctx, local), 0u);
-    EXPECT_EQ(RSVP_DecodeLabelSetObj(body.data(), head, msg.pathErr.labelSets, &ctx, local), 10000u);
+    EXPECT_EQ(RSVP_DecodeLabelSetObj(body.data(), head, msg.pathErr.labelSets, &ctx, local), RSVP_ERR);
     EXPECT_EQ(msg.pathErr.labelSets[0].count, 4 * kLabels);
     EXPECT_EQ(TakeAssertions(), 1u);
 }
@@ -245,7 +254,7 @@ struct {
 TEST_F(DecodeErrorTest, SpoiledPacketsAreReadWithinTheirBounds)
 {
     for (const auto &[msgType, objects] : kRich) {
-        ASSERT_EQ(DecodeBoth(msgType, objects), "0 0");
+        ASSERT_EQ(DecodeBoth(msgType, objects), "ok");
         Spoil(msgType, objects);
     }
 }
@@ -257,7 +266,7 @@ TEST_F(DecodeErrorTest, ShortageOfMemoryLosesNothing)
         uint8_t type = msgType;
         const std::string &text = objects;
         ForEachFailedAllocation([&] {
-            uint32_t result = DecodeBoth(type, text) == "0 0" ? 0 : 1;
+            uint32_t result = DecodeBoth(type, text) == "ok" ? 0 : 1;
             Clear(0);
             return result;
         });

@@ -20,14 +20,12 @@ class DecodeGmplsTest : public CodecTest
     DecodeGmplsTest() { local->frame.debugSwitch = RSVP_DBG_ALL; }
     ~DecodeGmplsTest() override { RSVP_FreeSecret(&policy.passwordText, local); }
 
-    // The result and, when the sender is told, the answer: "10000 24/6".
     std::string Decode(const uint8_t *object, size_t size)
     {
         RSVP_OBJ_HEAD_S head{static_cast<uint16_t>(size), object[2], object[3]};
         ctx.isAnswered = 0;
         uint32_t result = DecodeObject(object + 4, head);
-        std::string answer = std::to_string(ctx.errorCode) + "/" + std::to_string(ctx.errorValue);
-        return std::to_string(result) + (ctx.isAnswered != 0 ? " " + answer : "");
+        return Outcome(result, ctx);
     }
     std::string Decode(const std::string &object)
     {
@@ -69,43 +67,46 @@ TEST_F(DecodeGmplsTest, TakenAndRefused)
         const char *name;
         std::string object;
         std::string outcome;
-        uint32_t marks; // when it is taken
+        const char *recorded; // kind of bad packet
+        uint32_t marks;       // when it is taken
     } const rows[] = {
-        {"traffic parameters", "00200c06 000105dc" + kProfile, "0", RSVP_HAS_SENDER_TSPEC},
-        {"two profiles", "00380c06 000105dc" + kProfile + kProfile, "0", RSVP_HAS_SENDER_TSPEC},
-        {"small MTU", "00200c06 0001002d" + kProfile, "10000", 0},
-        {"half a profile", "002c0c06 000105dc" + kProfile + "00020018 01020000 447a0000", "10000", 0},
-        {"other profile", "00200c06 000105dc 00030018 01020000 447a0000 44fa0000 453b8000 459c4000", "10000", 0},
-        {"no profile", "00080c06 000105dc", "10000", 0},
-        {"reserved parameters", "00200906 00010000" + kProfile, "0", RSVP_HAS_FLOWSPEC},
-        {"reserved without profile", "00080906 00010000", "10000", 0},
-        {"label", "00082302 000fffff", "0", RSVP_HAS_UPSTREAM_LABEL},
-        {"label above 20 bits", "00082302 00100000", "10000 24/6", 0},
-        {"label C-Type", "00082301 00000010", "10000 14/8961", 0},
-        {"protection", "00082501 01020304", "0", RSVP_HAS_PROTECTION},
-        {"protection of two words", "000c2502 01020304 05060708", "0", RSVP_HAS_PROTECTION},
-        {"protection cut", "00082502 01020304", "10000", 0},
-        {"protection C-Type", "00082503 01020304", "10000 14/9475", 0},
-        {"notify node", "0008c301 0a000001", "0", RSVP_HAS_NOTIFY_REQUEST},
-        {"no notify node", "0008c301 00000000", "10000", 0},
-        {"status", "0008c401 80000001", "0", RSVP_HAS_ADMIN_STATUS},
-        {"status cut", "0004c401", "10000", 0},
-        {"policy", "002c0e01 00080000 00240002" + kOption + kPassword + kThird, "0", RSVP_HAS_POLICY_DATA},
-        {"policy without attributes", "000c0e01 00080000 00040002", "0", RSVP_HAS_POLICY_DATA},
-        {"policy element of another type", "000c0e01 00080000 00040001", "10000", 0},
-        {"policy cut", "00080e01 00080000", "10000", 0},
-        {"offset past the end", "000c0e01 000d0000 00040002", "10000", 0},
-        {"element past the end, but for its offset", "00140e01 00000000 00100002" + kOption, "10000", 0},
-        {"attribute of another type", "00140e01 00080000 000c0002 00080300 00000000", "10000", 0},
-        {"three bytes of an attribute", "00100e01 00080000 00070002 00040100", "10000", 0},
+        {"traffic parameters", "00200c06 000105dc" + kProfile, "ok", "-", RSVP_HAS_SENDER_TSPEC},
+        {"two profiles", "00380c06 000105dc" + kProfile + kProfile, "ok", "-", RSVP_HAS_SENDER_TSPEC},
+        {"small MTU", "00200c06 0001002d" + kProfile, "fail", "-", 0},
+        {"half a profile", "002c0c06 000105dc" + kProfile + "00020018 01020000 447a0000", "fail", "-", 0},
+        {"other profile", "00200c06 000105dc 00030018 01020000 447a0000 44fa0000 453b8000 459c4000", "fail", "-", 0},
+        {"no profile", "00080c06 000105dc", "fail", "-", 0},
+        {"reserved parameters", "00200906 00010000" + kProfile, "ok", "-", RSVP_HAS_FLOWSPEC},
+        {"reserved without profile", "00080906 00010000", "fail", "-", 0},
+        {"label", "00082302 000fffff", "ok", "-", RSVP_HAS_UPSTREAM_LABEL},
+        {"label above 20 bits", "00082302 00100000", "fail, answer 24/6", "-", 0},
+        {"label C-Type", "00082301 00000010", "fail, unknown-ctype(UPSTREAM_LABEL 1)", "C_Type-Error", 0},
+        {"protection", "00082501 01020304", "ok", "-", RSVP_HAS_PROTECTION},
+        {"protection of two words", "000c2502 01020304 05060708", "ok", "-", RSVP_HAS_PROTECTION},
+        {"protection cut", "00082502 01020304", "fail", "-", 0},
+        {"protection C-Type", "00082503 01020304", "fail, unknown-ctype(PROTECTION 3)", "C_Type-Error", 0},
+        {"notify node", "0008c301 0a000001", "ok", "-", RSVP_HAS_NOTIFY_REQUEST},
+        {"no notify node", "0008c301 00000000", "fail", "IPv4-Address-Error", 0},
+        {"status", "0008c401 80000001", "ok", "-", RSVP_HAS_ADMIN_STATUS},
+        {"status cut", "0004c401", "fail", "C_Type-Error", 0},
+        {"policy", "002c0e01 00080000 00240002" + kOption + kPassword + kThird, "ok", "-", RSVP_HAS_POLICY_DATA},
+        {"policy without attributes", "000c0e01 00080000 00040002", "ok", "-", RSVP_HAS_POLICY_DATA},
+        {"policy element of another type", "000c0e01 00080000 00040001", "fail", "-", 0},
+        {"policy cut", "00080e01 00080000", "fail", "-", 0},
+        {"offset past the end", "000c0e01 000d0000 00040002", "fail", "-", 0},
+        {"element past the end, but for its offset", "00140e01 00000000 00100002" + kOption, "fail", "-", 0},
+        {"attribute of another type", "00140e01 00080000 000c0002 00080300 00000000", "fail", "-", 0},
+        {"three bytes of an attribute", "00100e01 00080000 00070002 00040100", "fail", "-", 0},
         {"attribute too long",
-         "00280e01 00080000 00200002 001c0100 00000000 00000000 00000000 00000000 00000000 00000000", "0", 0},
-        {"attribute past its element", "00140e01 00080000 000c0002 000c0100 00000000", "0", 0},
+         "00280e01 00080000 00200002 001c0100 00000000 00000000 00000000 00000000 00000000 00000000", "ok", "-", 0},
+        {"attribute past its element", "00140e01 00080000 000c0002 000c0100 00000000", "ok", "-", 0},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         ctx = {};
+        StartRecording(RSVP_MSG_PATH, local);
         EXPECT_EQ(Decode(row.object), row.outcome);
+        EXPECT_EQ(Recorded(local), row.recorded);
         RSVP_OBJECT_SET_S expected{};
         if (row.marks != 0)
             RSVP_SetObject(expected, row.marks);
@@ -115,16 +116,16 @@ TEST_F(DecodeGmplsTest, TakenAndRefused)
 
 TEST_F(DecodeGmplsTest, Values)
 {
-    ASSERT_EQ(Decode("00200c06 000105dc" + kProfile), "0");
+    ASSERT_EQ(Decode("00200c06 000105dc" + kProfile), "ok");
     EXPECT_EQ(tspec.mtu, 1500);
     EXPECT_EQ(tspec.index, 2);
     EXPECT_EQ(tspec.ebs, 5000.0f);
-    ASSERT_EQ(Decode("000c2502 01020304 05060708"), "0");
+    ASSERT_EQ(Decode("000c2502 01020304 05060708"), "ok");
     EXPECT_EQ(protection.lspFlags, 2);
     EXPECT_EQ(protection.linkFlags, 4);
     EXPECT_EQ(protection.second, 0x05060708u);
 
-    ASSERT_EQ(Decode("002c0e01 00080000 00240002" + kOption + kPassword + kThird), "0");
+    ASSERT_EQ(Decode("002c0e01 00080000 00240002" + kOption + kPassword + kThird), "ok");
     EXPECT_EQ(policy.option.flag, 5);
     EXPECT_STREQ(static_cast<const char *>(static_cast<const void *>(policy.optionValue)), "abc");
     EXPECT_STREQ(policy.passwordText, "hello");
@@ -137,11 +138,11 @@ TEST_F(DecodeGmplsTest, OnlyTheNotifyNodeMayBeRepeated)
     for (const char *object :
          {"00082302 00000010", "00082501 01020304", "0008c401 00000001", "000c0e01 00080000 00040002"}) {
         SCOPED_TRACE(object);
-        EXPECT_EQ(Decode(object), "0");
-        EXPECT_EQ(Decode(object), "10000");
+        EXPECT_EQ(Decode(object), "ok");
+        EXPECT_EQ(Decode(object), "fail");
     }
-    EXPECT_EQ(Decode("0008c301 0a000001"), "0");
-    EXPECT_EQ(Decode("0008c301 0a000002"), "0");
+    EXPECT_EQ(Decode("0008c301 0a000001"), "ok");
+    EXPECT_EQ(Decode("0008c301 0a000002"), "ok");
     EXPECT_EQ(notifyNode, 0x0A000001u);
 }
 
@@ -165,7 +166,7 @@ TEST_F(DecodeGmplsTest, NoMemoryForThePassword)
 {
     ForEachFailedAllocation([&] {
         ctx = {};
-        return Decode("00180e01 00080000 00100002" + kPassword) == "0" ? 0u : 1u;
+        return Decode("00180e01 00080000 00100002" + kPassword) == "ok" ? 0u : 1u;
     });
     EXPECT_STREQ(policy.passwordText, "hello");
 }

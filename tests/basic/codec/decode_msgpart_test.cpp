@@ -2,6 +2,7 @@
 #include "basic/codec/rsvp_bas_decode_msgpart.h"
 
 #include "include/rsvp_local.h"
+#include "tests/basic/codec/outcome.h"
 #include "tests/basic/codec/packet.h"
 #include "tests/support/model.h"
 
@@ -59,54 +60,102 @@ TEST_F(MsgPartTest, OrderOfTheObjects)
         const char *name;
         uint32_t msgType;
         std::string objects;
-        uint32_t result;
-        uint32_t mask[2];
+        std::string outcome;
+        const char *recorded; // kind of bad packet
+        std::vector<uint32_t> marks;
     } const rows[] = {
-        {"nothing", RSVP_MSG_RESV, "000102", 0, {0, 0}},
+        {"nothing", RSVP_MSG_RESV, "000102", "ok", "-", {}},
         {"Path up to its record route",
          RSVP_MSG_PATH,
          kSession + kHop + kSender + "000c1501 01080a00 01022000" + badHead,
-         0,
-         {0x403, 0}},
-        {"Path with a record route without a hop", RSVP_MSG_PATH, kSession + "00081501 00000000", 2, {1, 0}},
-        {"Resv up to its filter", RSVP_MSG_RESV, kSession + kHop + kFilter + badHead, 0, {3, 0}},
-        {"bad filter", RSVP_MSG_RESV, kSession + kHop + "000c0a08 0a000001 00000003", 2, {3, 0}},
-        {"bad head", RSVP_MSG_RESV, kSession + badHead, 2, {1, 0}},
-        {"session C-Type", RSVP_MSG_RESV, "00100108 0a000009 00000005 0a000001", 2, {0, 0}},
-        {"two sessions", RSVP_MSG_RESV, kSession + kSession, 2, {1, 0}},
-        {"Notify for two sessions", RSVP_MSG_NOTIFY, kSession + kSession + badHead, 0, {1, 0}},
-        {"all that leads", RSVP_MSG_RESV, kIntegrity + kAck + kNack + kMessageId + kSession + kFilter, 0, {5, 0xC0}},
-        {"integrity behind acknowledgement", RSVP_MSG_RESV, "00040101" + kAck + kIntegrity + kSession, 0, {5, 0x40}},
-        {"integrity behind session", RSVP_MSG_RESV, kSession + kIntegrity, 2, {1, 0}},
-        {"integrity behind another object", RSVP_MSG_RESV, kOther + kIntegrity, 2, {0, 0}},
-        {"two integrity objects", RSVP_MSG_RESV, kIntegrity + kIntegrity, 2, {4, 0}},
-        {"acknowledgement behind session", RSVP_MSG_RESV, kSession + kAck, 2, {1, 0}},
-        {"identifier behind hop", RSVP_MSG_RESV, kHop + kMessageId, 2, {2, 0}},
-        {"acknowledgement C-Type", RSVP_MSG_ACK, "000c1803 01000002 00000007", 2, {0, 0}},
-        {"acknowledgement cut", RSVP_MSG_ACK, "00081801 01000002", 2, {0, 0}},
-        {"Srefresh up to its identifier", RSVP_MSG_SREFRESH, kMessageId + badHead, 0, {0, 0x20}},
-        {"Srefresh with a bad identifier", RSVP_MSG_SREFRESH, "00081701 01000002", 10000, {0, 0}},
-        {"PathErr up to its identifier", RSVP_MSG_PATHERR, kMessageId + badHead, 0, {0, 0}},
-        {"Challenge", RSVP_MSG_CHALLENGE, kMessageId + kChallenge + badHead, 0, {0, 0x8020}},
-        {"Challenge with two identifiers", RSVP_MSG_CHALLENGE, kMessageId + kMessageId, 2, {0, 0x20}},
+         "ok",
+         "-",
+         {RSVP_HAS_SESSION, RSVP_HAS_HOP, RSVP_HAS_SENDER_TEMPLATE}},
+        {"Path with a record route without a hop",
+         RSVP_MSG_PATH,
+         kSession + "00081501 00000000",
+         "drop",
+         "-",
+         {RSVP_HAS_SESSION}},
+        {"Resv up to its filter",
+         RSVP_MSG_RESV,
+         kSession + kHop + kFilter + badHead,
+         "ok",
+         "-",
+         {RSVP_HAS_SESSION, RSVP_HAS_HOP}},
+        {"bad filter",
+         RSVP_MSG_RESV,
+         kSession + kHop + "000c0a08 0a000001 00000003",
+         "drop",
+         "Resv-FilterSpec-Error",
+         {RSVP_HAS_SESSION, RSVP_HAS_HOP}},
+        {"bad head", RSVP_MSG_RESV, kSession + badHead, "drop", "Length-Error", {RSVP_HAS_SESSION}},
+        {"session C-Type", RSVP_MSG_RESV, "00100108 0a000009 00000005 0a000001", "drop", "-", {}},
+        {"two sessions", RSVP_MSG_RESV, kSession + kSession, "drop", "-", {RSVP_HAS_SESSION}},
+        {"Notify for two sessions", RSVP_MSG_NOTIFY, kSession + kSession + badHead, "ok", "-", {RSVP_HAS_SESSION}},
+        {"all that leads",
+         RSVP_MSG_RESV,
+         kIntegrity + kAck + kNack + kMessageId + kSession + kFilter,
+         "ok",
+         "-",
+         {RSVP_HAS_SESSION, RSVP_HAS_INTEGRITY, RSVP_HAS_MESSAGE_ID_ACK, RSVP_HAS_MESSAGE_ID_NACK}},
+        {"integrity behind acknowledgement",
+         RSVP_MSG_RESV,
+         "00040101" + kAck + kIntegrity + kSession,
+         "ok",
+         "-",
+         {RSVP_HAS_SESSION, RSVP_HAS_INTEGRITY, RSVP_HAS_MESSAGE_ID_ACK}},
+        {"integrity behind session", RSVP_MSG_RESV, kSession + kIntegrity, "drop", "-", {RSVP_HAS_SESSION}},
+        {"integrity behind another object", RSVP_MSG_RESV, kOther + kIntegrity, "drop", "-", {}},
+        {"two integrity objects", RSVP_MSG_RESV, kIntegrity + kIntegrity, "drop", "-", {RSVP_HAS_INTEGRITY}},
+        {"acknowledgement behind session", RSVP_MSG_RESV, kSession + kAck, "drop", "-", {RSVP_HAS_SESSION}},
+        {"identifier behind hop", RSVP_MSG_RESV, kHop + kMessageId, "drop", "-", {RSVP_HAS_HOP}},
+        {"acknowledgement C-Type", RSVP_MSG_ACK, "000c1803 01000002 00000007", "drop", "C_Type-Error", {}},
+        {"acknowledgement cut", RSVP_MSG_ACK, "00081801 01000002", "drop", "Length-Error", {}},
+        {"Srefresh up to its identifier", RSVP_MSG_SREFRESH, kMessageId + badHead, "ok", "-", {RSVP_HAS_MESSAGE_ID}},
+        {"Srefresh with a bad identifier", RSVP_MSG_SREFRESH, "00081701 01000002", "fail", "C_Type-Error", {}},
+        {"PathErr up to its identifier", RSVP_MSG_PATHERR, kMessageId + badHead, "ok", "-", {}},
+        {"Challenge",
+         RSVP_MSG_CHALLENGE,
+         kMessageId + kChallenge + badHead,
+         "ok",
+         "-",
+         {RSVP_HAS_MESSAGE_ID, RSVP_HAS_CHALLENGE}},
+        {"Challenge with two identifiers",
+         RSVP_MSG_CHALLENGE,
+         kMessageId + kMessageId,
+         "drop",
+         "-",
+         {RSVP_HAS_MESSAGE_ID}},
         {"integrity of another C-Type",
          RSVP_MSG_RESV,
          "00180402 80ff0102 03040506 0708090a 0b0c0d0e 21222324" + kSession,
-         0,
-         {1, 0}},
+         "ok",
+         "C_Type-Error",
+         {RSVP_HAS_SESSION}},
         {"integrity with a digest of 64 bytes",
          RSVP_MSG_RESV,
          "00540401" + std::string(160, '1') + kSession,
-         0,
-         {5, 0}},
-        {"integrity with a longer digest", RSVP_MSG_RESV, "00580401" + std::string(168, '1') + kSession, 2, {0, 0}},
-        {"integrity without digest", RSVP_MSG_RESV, "00140401 80ff0102 03040506 0708090a 0b0c0d0e", 2, {0, 0}},
+         "ok",
+         "-",
+         {RSVP_HAS_SESSION, RSVP_HAS_INTEGRITY}},
+        {"integrity with a longer digest",
+         RSVP_MSG_RESV,
+         "00580401" + std::string(168, '1') + kSession,
+         "drop",
+         "-",
+         {}},
+        {"integrity without digest", RSVP_MSG_RESV, "00140401 80ff0102 03040506 0708090a 0b0c0d0e", "drop", "-", {}},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
-        EXPECT_EQ(Decode(row.msgType, row.objects), row.result);
-        EXPECT_EQ(part.mask.words[0], row.mask[0]);
-        EXPECT_EQ(part.mask.words[1], row.mask[1]);
+        StartRecording(row.msgType, local);
+        EXPECT_EQ(Outcome(Decode(row.msgType, row.objects)), row.outcome);
+        EXPECT_EQ(Recorded(local), row.recorded);
+        RSVP_OBJECT_SET_S expected{};
+        for (uint32_t mark : row.marks)
+            RSVP_SetObject(expected, mark);
+        EXPECT_TRUE(std::ranges::equal(part.mask.words, expected.words));
     }
 }
 

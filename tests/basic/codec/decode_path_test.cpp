@@ -36,15 +36,13 @@ class DecodePathTest : public CodecTest
     }
     ~DecodePathTest() override { RSVP_FreeCommStruct(&msg, 0, local); }
 
-    // The result and, when the sender is told, the answer: "2 24/1".
     std::string Decode(const uint8_t *packet, uint32_t size)
     {
         RSVP_FreeCommStruct(&msg, 0, local);
         RSVP_InitCommStruct(&msg, RSVP_MSG_PATH, local);
         ctx = {};
         uint32_t result = RSVP_DecodePathMsg(packet, size, &msg, &ctx, local);
-        std::string answer = std::to_string(ctx.errorCode) + "/" + std::to_string(ctx.errorValue);
-        return std::to_string(result) + (ctx.isAnswered != 0 ? " " + answer : "");
+        return Outcome(result, ctx);
     }
     std::string Decode(const std::string &objects)
     {
@@ -85,7 +83,7 @@ TEST_F(DecodePathTest, EveryObjectIsReadAndSentOnUnchanged)
         "001cfe01 4b5a4b5a 000c0001 00000005 00000006 00080002 00000007\n";
     local->config.isDsteEnabled = 1;
     const std::string objects = head + tail;
-    ASSERT_EQ(Decode(objects), "0");
+    ASSERT_EQ(Decode(objects), "ok");
     EXPECT_EQ(SentOn(), objects);
 
     EXPECT_EQ(msg.ipTtl, 64);
@@ -102,7 +100,7 @@ TEST_F(DecodePathTest, LeavesOfAP2mpPath)
                                 "0008fffe 00000001\n" // traffic operation
                                 "00083201 0a00000a\n"
                                 "000cc802 01080a00 02022000\n";
-    ASSERT_EQ(Decode(objects), "0");
+    ASSERT_EQ(Decode(objects), "ok");
     ASSERT_EQ(RSVP_ListSize(msg.path.s2lList), 2u);
     EXPECT_EQ(RSVP_ListFirst(msg.path.s2lList)->trafficOper, 1u);
     RSVP_S2L_DESC_NODE_S *second = RSVP_ListLast(msg.path.s2lList);
@@ -111,7 +109,7 @@ TEST_F(DecodePathTest, LeavesOfAP2mpPath)
     EXPECT_EQ(second->ero->entries[0].address, 0x0A000202u);
     EXPECT_EQ(SentOn(), objects);
 
-    EXPECT_EQ(Decode(objects + "000cc802 01080a00 03022000"), "0"); // a further route for the same leaf is ignored
+    EXPECT_EQ(Decode(objects + "000cc802 01080a00 03022000"), "ok"); // a further route for the same leaf is ignored
     EXPECT_EQ(RSVP_ListLast(msg.path.s2lList)->ero->entries[0].address, 0x0A000202u);
 }
 
@@ -124,7 +122,7 @@ TEST_F(DecodePathTest, GmplsPath)
     const std::string label = "00082302 00000010\n";
     const std::string objects =
         keys + ero + request + kSender + tspec + label + "0008c301 0a000001\n0008c401 80000001\n";
-    ASSERT_EQ(Decode(objects), "0");
+    ASSERT_EQ(Decode(objects), "ok");
     EXPECT_EQ(msg.path.session.flags, RSVP_SESSION_GMPLS);
     EXPECT_EQ(SentOn(), objects);
 
@@ -133,11 +131,11 @@ TEST_F(DecodePathTest, GmplsPath)
         std::string objects;
         std::string outcome;
     } const rows[] = {
-        {"without upstream label", keys + ero + request + kSender + tspec, "2"},
-        {"without explicit route", keys + request + kSender + tspec + label, "2"},
-        {"token bucket", keys + ero + request + kSender + kTspec + label, "2"},
-        {"Ethernet parameters for a packet LSP", keys + ero + kLabelRequest + kSender + tspec, "2"},
-        {"granularity", keys + ero + "00081304 011e00ab" + kSender + tspec + label, "2 21/2"},
+        {"without upstream label", keys + ero + request + kSender + tspec, "drop"},
+        {"without explicit route", keys + request + kSender + tspec + label, "drop"},
+        {"token bucket", keys + ero + request + kSender + kTspec + label, "drop"},
+        {"Ethernet parameters for a packet LSP", keys + ero + kLabelRequest + kSender + tspec, "drop"},
+        {"granularity", keys + ero + "00081304 011e00ab" + kSender + tspec + label, "drop, answer 21/2"},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
@@ -172,20 +170,20 @@ TEST_F(DecodePathTest, ValuesThatAreCorrected)
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
-        ASSERT_EQ(Decode(kMandatory + row.received), "0");
+        ASSERT_EQ(Decode(kMandatory + row.received), "ok");
         std::string text = SentOn();
         bool isSentOn = text.find(row.sentOn) != std::string::npos;
         EXPECT_TRUE(isSentOn) << text;
     }
-    ASSERT_EQ(Decode(kSession + kHop + "00080501 000003e7" + kLabelRequest + kSender + kTspec), "0");
+    ASSERT_EQ(Decode(kSession + kHop + "00080501 000003e7" + kLabelRequest + kSender + kTspec), "ok");
     EXPECT_EQ(msg.path.refreshPeriod, 1000u);
-    ASSERT_EQ(Decode(kMandatory + "000ce801 01080a01 02031000"), "0");
+    ASSERT_EQ(Decode(kMandatory + "000ce801 01080a01 02031000"), "ok");
     EXPECT_EQ(msg.path.xro->entries[0].address, 0x0A010000u);
-    ASSERT_EQ(Decode(kMandatory + "000ce801 01080a01 02032800"), "0");
+    ASSERT_EQ(Decode(kMandatory + "000ce801 01080a01 02032800"), "ok");
     EXPECT_EQ(msg.path.xro->entries[0].address, 0x0A010203u);
     EXPECT_EQ(msg.path.xro->entries[0].prefixLength, 32);
     local->bypass.bwCompatible = 1;
-    ASSERT_EQ(Decode(kMandatory + "0014cd07 02060a02 000003e8 00000001 00000002"), "0");
+    ASSERT_EQ(Decode(kMandatory + "0014cd07 02060a02 000003e8 00000001 00000002"), "ok");
     EXPECT_EQ(msg.path.fastReroute.bandwidth, 125000.0F);
 }
 
@@ -198,57 +196,77 @@ TEST_F(DecodePathTest, ObjectsThatRefuseThePath)
         const char *name;
         std::string objects;
         std::string outcome;
+        const char *recorded; // kind of bad packet
         const char *log;
     } const rows[] = {
-        {"second SESSION", kSession, "2", "in one msg, decode session object two times."},
-        {"second sender", kSender, "2", "repeat process sender template."},
-        {"second Tspec", kTspec, "2", "repeat process sender Tspec."},
-        {"second hop", kHop, "2", "repeat process hop object"},
-        {"second refresh period", kTime, "2", "repeat process timer object."},
-        {"second LABEL_REQUEST", kLabelRequest, "2", "repeat process label request object."},
-        {"unknown class", "00086401 00000000", "2 13/25601", "RSVP Core Error was happen when Decode Path msg."},
-        {"ERO C-Type", "000c1402 01080a00 01022000", "2 14/5122", "wrong explicit route ctype, ctype = 2."},
-        {"ERO of 256 hops", "08041401 " + hops256, "2 24/1", "ERO num is more than 255."},
-        {"ERO with an unnumbered interface", "00101401 040c0000 0a000001 00000001", "2 24/1",
-         "ERO sub-Object length error."},
-        {"ERO over a loopback", "00141401 01080a00 01022000 01087f00 00012000", "2", "not a invalid ip address."},
-        {"XRO empty", "0008e801 01000000", "2 24/65", "XRO Obj has no sub-Object."},
-        {"XRO of 256 hops", "0804e801 " + hops256, "2 24/68", "XRO num is more than 255."},
-        {"XRO of IPv6", "000ce801 02080a00 01022000", "2 24/64", "XRO sub-Object ctype error."},
-        {"XRO length", "0010e801 010c0a00 01022000 00000000", "2 24/65", "XRO sub-Object length error."},
-        {"XRO address", "000ce801 01080000 01022000", "2 24/65", "not a invalid ip address."},
-        {"RRO C-Type", "000c1502 01080a00 01022000", "2 14/5378", "unknown recode route ctype 2."},
-        {"RRO torn", "00101501 01080a00 01022000 010c0000", "2", "RRO include sub-object is 0."},
-        {"RRO hop of 12 bytes", "00101501 010c0a00 01022000 00000000", "2", "RSVP Core Error"},
-        {"RRO over a loopback", "000c1501 01087f00 00012000", "2", "RRO include a invalid ip address 0x7f000001."},
-        {"RRO label first", "000c1501 03080101 00000010", "2", "RSVP Core Error"},
-        {"RRO third label", "00241501 01080a00 01022000 03080101 00000010 03080101 00000010 03080101 00000010", "2",
-         "RSVP Core Error"},
-        {"RRO subobject", "000c1501 02080a00 01022000", "2", "RSVP Core Error"},
-        {"SESSION_ATTRIBUTE cut", "0010cf01 00000000 00000000 00000000", "2 14/52993", "unknown session attr type:1."},
-        {"FAST_REROUTE priority", "0014cd07 02080a02 447a0000 00000001 00000002", "2",
+        {"second SESSION", kSession, "drop", "-", "in one msg, decode session object two times."},
+        {"second sender", kSender, "drop", "-", "repeat process sender template."},
+        {"second Tspec", kTspec, "drop", "-", "repeat process sender Tspec."},
+        {"second hop", kHop, "drop", "-", "repeat process hop object"},
+        {"second refresh period", kTime, "drop", "-", "repeat process timer object."},
+        {"second LABEL_REQUEST", kLabelRequest, "drop", "-", "repeat process label request object."},
+        {"unknown class", "00086401 00000000", "drop, unknown-class(100 1)", "Unsupport-Object",
+         "RSVP Core Error was happen when Decode Path msg."},
+        {"ERO C-Type", "000c1402 01080a00 01022000", "drop, unknown-ctype(ERO 2)", "C_Type-Error",
+         "wrong explicit route ctype, ctype = 2."},
+        {"ERO of 256 hops", "08041401 " + hops256, "drop, answer 24/1", "Ero_Length_Error",
+         "ERO num is more than 255."},
+        {"ERO with an unnumbered interface", "00101401 040c0000 0a000001 00000001", "drop, answer 24/1",
+         "Ero_Length_Error", "ERO sub-Object length error."},
+        {"ERO over a loopback", "00141401 01080a00 01022000 01087f00 00012000", "drop", "Invalid_Ero_Ipaddr_Error",
+         "not a invalid ip address."},
+        {"XRO empty", "0008e801 01000000", "drop, answer 24/65", "Xro_Object_Length_Error",
+         "XRO Obj has no sub-Object."},
+        {"XRO of 256 hops", "0804e801 " + hops256, "drop, answer 24/68", "Xro_Object_Length_Error",
+         "XRO num is more than 255."},
+        {"XRO of IPv6", "000ce801 02080a00 01022000", "drop, answer 24/64", "Unsupport_Xro_Type_Error",
+         "XRO sub-Object ctype error."},
+        {"XRO length", "0010e801 010c0a00 01022000 00000000", "drop, answer 24/65", "Xro_Object_Length_Error",
+         "XRO sub-Object length error."},
+        {"XRO address", "000ce801 01080000 01022000", "drop, answer 24/65", "Invalid_Xro_Ipaddr_Error",
+         "not a invalid ip address."},
+        {"RRO C-Type", "000c1502 01080a00 01022000", "drop, unknown-ctype(RRO 2)", "C_Type-Error",
+         "unknown recode route ctype 2."},
+        {"RRO torn", "00101501 01080a00 01022000 010c0000", "drop", "Rro_Sub_Num_Error",
+         "RRO include sub-object is 0."},
+        {"RRO hop of 12 bytes", "00101501 010c0a00 01022000 00000000", "drop", "Length-Error", "RSVP Core Error"},
+        {"RRO over a loopback", "000c1501 01087f00 00012000", "drop", "Invalid_Rro_Ipaddr_Error",
+         "RRO include a invalid ip address 0x7f000001."},
+        {"RRO label first", "000c1501 03080101 00000010", "drop", "-", "RSVP Core Error"},
+        {"RRO third label", "00241501 01080a00 01022000 03080101 00000010 03080101 00000010 03080101 00000010", "drop",
+         "-", "RSVP Core Error"},
+        {"RRO subobject", "000c1501 02080a00 01022000", "drop", "Unsupport_Rro_Type_Error", "RSVP Core Error"},
+        {"SESSION_ATTRIBUTE cut", "0010cf01 00000000 00000000 00000000", "drop, unknown-ctype(SESSION_ATTRIBUTE 1)",
+         "C_Type-Error", "unknown session attr type:1."},
+        {"FAST_REROUTE priority", "0014cd07 02080a02 447a0000 00000001 00000002", "drop", "FastReroute_Prio_Error",
          "bad Prio in fast reroute:2, 8."},
-        {"FAST_REROUTE C-Type", "0014cd03 02020a02 447a0000 00000001 00000002", "2 14/52483",
-         "unknow fast reroute ctype:3."},
-        {"FAST_REROUTE cut", "0014cd01 02020a02 447a0000 00000001 00000002", "2", "encounter invalid object length."},
-        {"ADSPEC C-Type", "00080d01 00000000", "2 14/3329", "unknow adspec ctype:1."},
-        {"ADSPEC cut", "00080d02 00000009", "2 21/5", "encounter invalid object length."},
+        {"FAST_REROUTE C-Type", "0014cd03 02020a02 447a0000 00000001 00000002", "drop, unknown-ctype(FAST_REROUTE 3)",
+         "C_Type-Error", "unknow fast reroute ctype:3."},
+        {"FAST_REROUTE cut", "0014cd01 02020a02 447a0000 00000001 00000002", "drop", "C_Type-Error",
+         "encounter invalid object length."},
+        {"ADSPEC C-Type", "00080d01 00000000", "drop, unknown-ctype(ADSPEC 1)", "C_Type-Error",
+         "unknow adspec ctype:1."},
+        {"ADSPEC cut", "00080d02 00000009", "drop, answer 21/5", "Adspec_Object_Bad_Error",
+         "encounter invalid object length."},
         {"ADSPEC ends with an empty guaranteed service",
          "00300d02 0000000a 01000008 04000001 00000001 06000001 49989680 08000001 00000000 0a000001 000005dc 02000000",
-         "2 21/5", "bad Adspec(ErrCode = 10000)."},
+         "drop, answer 21/5", "Adspec_Object_Bad_Error", "bad Adspec(ErrCode = 10000)."},
         {"ADSPEC longer than its object",
-         "002c0d02 0000000a 01000008 04000001 00000001 06000001 49989680 08000001 00000000 0a000001 000005dc", "2 21/5",
-         "encounter invalid object length."},
+         "002c0d02 0000000a 01000008 04000001 00000001 06000001 49989680 08000001 00000000 0a000001 000005dc",
+         "drop, answer 21/5", "Adspec_Object_Bad_Error", "encounter invalid object length."},
         {"ADSPEC parameter",
-         "002c0d02 00000009 01000008 04000001 00000001 07000001 49989680 08000001 00000000 0a000001 000005dc", "2 21/5",
-         "unknow adspec bw id:7."},
-        {"two bytes too long", "000a0501 00007530 0000", "2", "RSVP Core Invalid object length(len = 10)"},
-        {"past the end", "000c0501 00007530", "2", "RSVP Core Invalid object length(len = 12)"},
+         "002c0d02 00000009 01000008 04000001 00000001 07000001 49989680 08000001 00000000 0a000001 000005dc",
+         "drop, answer 21/5", "Adspec_Object_Bad_Error", "unknow adspec bw id:7."},
+        {"two bytes too long", "000a0501 00007530 0000", "drop", "Length-Error",
+         "RSVP Core Invalid object length(len = 10)"},
+        {"past the end", "000c0501 00007530", "drop", "Length-Error", "RSVP Core Invalid object length(len = 12)"},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         logs.Clear();
+        StartRecording(RSVP_MSG_PATH, local);
         EXPECT_EQ(Decode(kMandatory + row.objects), row.outcome);
+        EXPECT_EQ(Recorded(local), row.recorded);
         EXPECT_NE(Traces({row.log}), "");
     }
 }
@@ -257,39 +275,50 @@ TEST_F(DecodePathTest, MandatoryObjects)
 {
     const std::string objects[] = {kSession, kHop, kTime, kLabelRequest, kSender, kTspec};
     struct {
-        size_t place;
+        uint8_t classNum;
         std::string instead;
         std::string outcome;
+        const char *recorded; // kind of bad packet
     } const rows[] = {
-        {0, "", "2"},
-        {1, "", "2"},
-        {2, "", "2"},
-        {3, "", "2"},
-        {4, "", "2"},
-        {5, "", "2"},
-        {0, "00100109 0a000009 00000005 0a000001", "2"},
-        {0, "00100107 e0000001 00000005 0a000001", "2"},
-        {0, "000c0107 0a000009 00000005", "2"},
-        {1, "000c0302 0a000102 00000007", "2 14/770"},
-        {1, "00140303 0a000102 00000007 00020008 0a000103", "2 14/771"},
-        {1, "00140303 0a000102 00000007 0001000c 0a000103", "2"},
-        {1, "00140303 0a000102 00000007 00010008 0a000103", "0"},
-        {2, "00080502 00007530", "2 14/1282"},
-        {3, "00081305 00000800", "2 14/4869"},
-        {3, "00081302 00000800", "2"},
-        {4, "00100b0c 0a000001 00000003 0a000002", "2"},
-        {4, "000c0b07 7f000001 00000003", "2"},
-        {5, "00240c02 00000008 01000006 7f000005 447a0000 44fa0000 453b8000 00000001 000005dc", "2 21/4"},
-        {5, "00200c02 00000007 01000006 7f000005 447a0000 44fa0000 453b8000 00000001", "2 21/4"},
+        {RSVP_CLASS_SESSION, "", "drop", "Missing-Mandatory-Object"},
+        {RSVP_CLASS_HOP, "", "drop", "Missing-Mandatory-Object"},
+        {RSVP_CLASS_TIME_VALUES, "", "drop", "Missing-Mandatory-Object"},
+        {RSVP_CLASS_LABEL_REQUEST, "", "drop", "Missing-Mandatory-Object"},
+        {RSVP_CLASS_SENDER_TEMPLATE, "", "drop", "Missing-Mandatory-Object"},
+        {RSVP_CLASS_SENDER_TSPEC, "", "drop", "Missing-Mandatory-Object"},
+        {RSVP_CLASS_SESSION, "00100109 0a000009 00000005 0a000001", "drop", "C_Type-Error Missing-Mandatory-Object"},
+        {RSVP_CLASS_SESSION, "00100107 e0000001 00000005 0a000001", "drop",
+         "IPv4-Address-Error Missing-Mandatory-Object"},
+        {RSVP_CLASS_SESSION, "000c0107 0a000009 00000005", "drop", "Missing-Mandatory-Object"},
+        {RSVP_CLASS_HOP, "000c0302 0a000102 00000007", "drop, unknown-ctype(HOP 2)",
+         "C_Type-Error Missing-Mandatory-Object"},
+        {RSVP_CLASS_HOP, "00140303 0a000102 00000007 00020008 0a000103", "drop, unknown-ctype(HOP 3)",
+         "Missing-Mandatory-Object"},
+        {RSVP_CLASS_HOP, "00140303 0a000102 00000007 0001000c 0a000103", "drop", "Missing-Mandatory-Object"},
+        {RSVP_CLASS_HOP, "00140303 0a000102 00000007 00010008 0a000103", "ok", "-"},
+        {RSVP_CLASS_TIME_VALUES, "00080502 00007530", "drop, unknown-ctype(TIME_VALUES 2)",
+         "C_Type-Error Missing-Mandatory-Object"},
+        {RSVP_CLASS_LABEL_REQUEST, "00081305 00000800", "drop, unknown-ctype(LABEL_REQUEST 5)",
+         "Label_Request_Ctype_Error Missing-Mandatory-Object"},
+        {RSVP_CLASS_LABEL_REQUEST, "00081302 00000800", "drop", "Missing-Mandatory-Object"},
+        {RSVP_CLASS_SENDER_TEMPLATE, "00100b0c 0a000001 00000003 0a000002", "drop", "Missing-Mandatory-Object"},
+        {RSVP_CLASS_SENDER_TEMPLATE, "000c0b07 7f000001 00000003", "drop",
+         "IPv4-Address-Error Missing-Mandatory-Object"},
+        {RSVP_CLASS_SENDER_TSPEC, "00240c02 00000008 01000006 7f000005 447a0000 44fa0000 453b8000 00000001 000005dc",
+         "drop, answer 21/4", "Tspec_Object_Bad_Error Missing-Mandatory-Object"},
+        {RSVP_CLASS_SENDER_TSPEC, "00200c02 00000007 01000006 7f000005 447a0000 44fa0000 453b8000 00000001",
+         "drop, answer 21/4", "Missing-Mandatory-Object"},
     };
     for (const auto &row : rows) {
-        SCOPED_TRACE(std::to_string(row.place) + " " + row.instead);
+        SCOPED_TRACE(ClassName(row.classNum) + " " + row.instead);
         std::string text;
-        for (size_t i = 0; i < std::size(objects); i++)
-            text += i == row.place ? row.instead : objects[i];
+        for (const std::string &object : objects)
+            text += ClassOf(object) == row.classNum ? row.instead : object;
+        StartRecording(RSVP_MSG_PATH, local);
         EXPECT_EQ(Decode(text), row.outcome);
+        EXPECT_EQ(Recorded(local), row.recorded);
     }
-    EXPECT_EQ(Decode(""), "2");
+    EXPECT_EQ(Decode(""), "drop");
 
     for (size_t cut = 0; cut < std::size(objects); cut++) { // one word short
         SCOPED_TRACE(objects[cut]);
@@ -299,7 +328,7 @@ TEST_F(DecodePathTest, MandatoryObjects)
             object[1] = static_cast<uint8_t>(object[1] - (i == cut ? 4 : 0));
             packet.insert(packet.end(), object.begin(), object.begin() + object[1]);
         }
-        EXPECT_EQ(Decode(packet.data(), static_cast<uint32_t>(packet.size()))[0], '2');
+        EXPECT_EQ(Decode(packet.data(), static_cast<uint32_t>(packet.size())).substr(0, 4), "drop");
     }
 }
 
@@ -315,10 +344,10 @@ TEST_F(DecodePathTest, ObjectsThatArePassedOver)
                                "00081701 00000000",                   // MESSAGE_ID: the neighbour side's
                                "000102"}) {
         SCOPED_TRACE(object);
-        EXPECT_EQ(Decode(kMandatory + object), "0");
+        EXPECT_EQ(Decode(kMandatory + object), "ok");
         EXPECT_EQ(SentOn(), kMandatory);
     }
-    EXPECT_EQ(Decode(kMandatory + ero + "000c1401 01080a00 09092000"), "0"); // the first one stays
+    EXPECT_EQ(Decode(kMandatory + ero + "000c1401 01080a00 09092000"), "ok"); // the first one stays
     EXPECT_EQ(RSVP_ListFirst(msg.path.s2lList)->ero->entries[0].address, 0x0A000102u);
 }
 
@@ -335,7 +364,7 @@ TEST_F(DecodePathTest, PrivateObjectsThatCannotBeReadAreSentOn)
     };
     for (const std::string &object : objects) {
         SCOPED_TRACE(object);
-        ASSERT_EQ(Decode(kMandatory + object), "0");
+        ASSERT_EQ(Decode(kMandatory + object), "ok");
         EXPECT_EQ(SentOn(), kMandatory + object);
         EXPECT_EQ(msg.path.pathCheck.left, 0u);
     }
@@ -345,12 +374,12 @@ TEST_F(DecodePathTest, RouteThatNamesThisRouterIsALoop)
 {
     local->LsrId = 0x0A000063;
     const std::string rro = "00241501 01080a00 01022000 03080101 00000010 01080a00 00632000 01080a00 00012000";
-    EXPECT_EQ(Decode(kMandatory + rro), "0 24/7"); // decoded, and answered all the same
+    EXPECT_EQ(Decode(kMandatory + rro), "ok, answer 24/7"); // decoded, and answered all the same
     EXPECT_EQ(ctx.loopHopIndex, 2);
     EXPECT_EQ(ctx.loopAddress, 0x0A000063u);
 
     local->detour.DetourEnable = 1;
-    EXPECT_EQ(Decode(kMandatory + rro + "000c3f07 0a000001 0a000002"), "0"); // a detour may come back
+    EXPECT_EQ(Decode(kMandatory + rro + "000c3f07 0a000001 0a000002"), "ok"); // a detour may come back
     EXPECT_EQ(msg.path.detour->count, 1u);
     EXPECT_EQ(msg.path.detour->entries[0].avoidNode, 0x0A000002u);
 }
@@ -358,16 +387,16 @@ TEST_F(DecodePathTest, RouteThatNamesThisRouterIsALoop)
 TEST_F(DecodePathTest, ClassTypeNeedsDsteExceptAtTheEgress)
 {
     const std::string classType = "00084201 00000003";
-    EXPECT_EQ(Decode(kMandatory + classType), "2 13/16897");
+    EXPECT_EQ(Decode(kMandatory + classType), "drop, unknown-class(CLASSTYPE 1)");
     local->LsrId = 0x0A000009;
-    EXPECT_EQ(Decode(kMandatory + classType), "0");
-    EXPECT_EQ(Decode(kMandatory + "00084201 00000000"), "2 28/3"); // class type 0 is not to be named
+    EXPECT_EQ(Decode(kMandatory + classType), "ok");
+    EXPECT_EQ(Decode(kMandatory + "00084201 00000000"), "drop, answer 28/3"); // class type 0 is not to be named
 }
 
 TEST_F(DecodePathTest, DetourNeedsItsSwitchUnlessOneIsInUse)
 {
     const std::string path = kMandatory + "00103f07 0a000001 0a000002 0a000003";
-    EXPECT_EQ(Decode(path), "2 23/0");
+    EXPECT_EQ(Decode(path), "drop, answer 23/0");
 
     RSVP_SESSION_KEY_S key = msg.path.session;
     RSVP_SESSIONENTRY_S *session = nullptr;
@@ -379,9 +408,9 @@ TEST_F(DecodePathTest, DetourNeedsItsSwitchUnlessOneIsInUse)
     ASSERT_EQ(RSVP_AddLspNodeToSession(session, lsp, local), 0u);
     ASSERT_EQ(RSVP_CreatePsb(&psb, local), 0u);
     ASSERT_EQ(RSVP_AddPsbToLspNode(lsp, psb, local), 0u);
-    EXPECT_EQ(Decode(path), "2 23/0");
+    EXPECT_EQ(Decode(path), "drop, answer 23/0");
     psb->resvRro = NewRro({RroHop(0x0A000102), RroHop(0x0A000202, RSVP_RRO_PROTECTION_IN_USE)});
-    EXPECT_EQ(Decode(path), "0");
+    EXPECT_EQ(Decode(path), "ok");
 
     RSVP_Free(&psb->resvRro, local);
     EXPECT_EQ(RSVP_RemovePsbFromLspNode(lsp, psb, local), 0u);
@@ -408,9 +437,9 @@ TEST_F(DecodePathTest, SpoiledPacketsAreReadWithinTheirBounds)
 {
     local->frame.debugSwitch = 0;
     local->detour.DetourEnable = 1;
-    ASSERT_EQ(Decode(kRichPath), "0");
+    ASSERT_EQ(Decode(kRichPath), "ok");
     FeedSpoiled(PacketOf(RSVP_MSG_PATH, kRichPath), [&](const uint8_t *packet, uint32_t size) {
-        if (size == 0 || Decode(packet, size)[0] != '0')
+        if (size == 0 || !Decode(packet, size).starts_with("ok"))
             return;
         (void)SentOn(); // whatever is accepted can be sent on
     });
@@ -421,7 +450,7 @@ TEST_F(DecodePathTest, ShortageOfMemoryRefusesThePath)
 {
     local->detour.DetourEnable = 1;
     ForEachFailedAllocation([&] {
-        bool isDecoded = Decode(kRichPath) == "0";
+        bool isDecoded = Decode(kRichPath) == "ok";
         RSVP_FreeCommStruct(&msg, 0, local);
         return isDecoded ? 0u : 1u;
     });
@@ -439,8 +468,7 @@ class PathPartTest : public DecodePathTest
         RSVP_InitCommStruct(&msg, RSVP_MSG_PATH, local);
         offset = 28;
         uint32_t result = RSVP_DecodePathMsgPart(objects, size, &msg, &offset, &ctx, local);
-        std::string answer = std::to_string(ctx.errorCode) + "/" + std::to_string(ctx.errorValue);
-        return std::to_string(result) + (ctx.isAnswered != 0 ? " " + answer : "");
+        return Outcome(result, ctx);
     }
     std::string DecodePart(const std::string &objects)
     {
@@ -462,19 +490,19 @@ TEST_F(PathPartTest, TakesKeysAndMeasuresWhatLeadsThem)
         std::string outcome;
         uint32_t leading;
     } const rows[] = {
-        {"none", kMandatory, "0", 0},
-        {"all three", integrity + ack + messageId + kMandatory, "0", 48},
-        {"an empty object among them", "00040001" + integrity + kMandatory, "0", 28},
-        {"behind the keys they do not lead", kMandatory + integrity + ack, "0", 0},
-        {"MESSAGE_ID behind SESSION", kSession + messageId, "2", 0},
-        {"two MESSAGE_ID", messageId + messageId + kMandatory, "2", 24},
+        {"none", kMandatory, "ok", 0},
+        {"all three", integrity + ack + messageId + kMandatory, "ok", 48},
+        {"an empty object among them", "00040001" + integrity + kMandatory, "ok", 28},
+        {"behind the keys they do not lead", kMandatory + integrity + ack, "ok", 0},
+        {"MESSAGE_ID behind SESSION", kSession + messageId, "drop", 0},
+        {"two MESSAGE_ID", messageId + messageId + kMandatory, "drop", 24},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         EXPECT_EQ(DecodePart(row.objects), row.outcome);
         EXPECT_EQ(offset, 28 + row.leading);
     }
-    EXPECT_EQ(DecodePart(messageId + kMandatory), "0");
+    EXPECT_EQ(DecodePart(messageId + kMandatory), "ok");
     EXPECT_EQ(msg.path.messageId.id, 7u);
     EXPECT_EQ(msg.path.hop.address, 0x0A000102u);
     EXPECT_EQ(msg.path.senderTemplate.lspId, 3);
@@ -491,7 +519,7 @@ TEST_F(PathPartTest, KeysOfTheGenericFirstPassAreNotDecodedAgain)
     // A GMPLS Path whose SESSION comes last. The bodies of the keys would be refused.
     Bytes objects = FromHex("00081304 010200ab 00082302 00000010 000c1401 01080a00 01022000 00080300 00000000" + kTime +
                             kSender + kTspec + "00080100 00000000");
-    EXPECT_EQ(DecodePart(objects.data(), static_cast<int32_t>(objects.size())), "0");
+    EXPECT_EQ(DecodePart(objects.data(), static_cast<int32_t>(objects.size())), "ok");
     EXPECT_EQ(msg.path.session.tunnelId, 5);
     EXPECT_EQ(msg.path.session.flags, RSVP_SESSION_GMPLS);
     EXPECT_EQ(msg.path.hop.lih, 7u);
@@ -501,12 +529,12 @@ TEST_F(PathPartTest, RefusalsAndAnswers)
 {
     const std::string classType = "00084201 00000003";
     const std::string withoutLabelRequest = kSession + kHop + kTime + kSender + kTspec + classType;
-    EXPECT_EQ(DecodePart(withoutLabelRequest), "2 28/1");
-    EXPECT_EQ(DecodePart(kSession + kTime + kSender + kTspec + classType), "2"); // nobody to tell
-    EXPECT_EQ(DecodePart(kMandatory + "00080801 00000012"), "0");                // STYLE is passed over
-    EXPECT_EQ(DecodePart(kMandatory + kTime), "2");
-    EXPECT_EQ(DecodePart(kSession + "00061301"), "2");
-    EXPECT_EQ(DecodePart(""), "2");
+    EXPECT_EQ(DecodePart(withoutLabelRequest), "drop, answer 28/1");
+    EXPECT_EQ(DecodePart(kSession + kTime + kSender + kTspec + classType), "drop"); // nobody to tell
+    EXPECT_EQ(DecodePart(kMandatory + "00080801 00000012"), "ok");                  // STYLE is passed over
+    EXPECT_EQ(DecodePart(kMandatory + kTime), "drop");
+    EXPECT_EQ(DecodePart(kSession + "00061301"), "drop");
+    EXPECT_EQ(DecodePart(""), "drop");
     const uint8_t none = 0;
-    EXPECT_EQ(DecodePart(&none, -8), "2");
+    EXPECT_EQ(DecodePart(&none, -8), "drop");
 }

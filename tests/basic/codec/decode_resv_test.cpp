@@ -35,12 +35,12 @@ TEST_F(DecodeResvTest, EveryObjectIsReadAndSentOnUnchanged)
                                 "0008c301 0a000002\n" // NOTIFY_REQUEST
                                 "0008c401 80000001\n" // ADMIN_STATUS
                                 + kUnknown + kFf + kFlowSpec + kFilter + kLabel + kRro;
-    ASSERT_EQ(DecodeResv(objects), "0");
+    ASSERT_EQ(DecodeResv(objects), "ok");
     EXPECT_EQ(SentOn(), objects);
     EXPECT_EQ(msg.ipTtl, 64);
     EXPECT_EQ(msg.head.sendTtl, 63);
     EXPECT_EQ(msg.ipHeadLength, 20u);
-    ASSERT_EQ(DecodeResv(objects), "0");
+    ASSERT_EQ(DecodeResv(objects), "ok");
     EXPECT_EQ(msg.srcAddr, 0x0A000102u);
     EXPECT_EQ(msg.dstAddr, 0x0A000009u);
 }
@@ -71,12 +71,12 @@ TEST_F(DecodeResvTest, SendersAndTheirLeaves)
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
-        EXPECT_EQ(DecodeResv(row.objects), "0");
+        EXPECT_EQ(DecodeResv(row.objects), "ok");
         EXPECT_EQ(Flows(), row.flows);
     }
 
     // The status of a leaf is its own.
-    ASSERT_EQ(DecodeResv(p2mp + "00083201 0a000009 0008c401 00000001 00083201 0a00000a 0008c401 00000002"), "0");
+    ASSERT_EQ(DecodeResv(p2mp + "00083201 0a000009 0008c401 00000001 00083201 0a00000a 0008c401 00000002"), "ok");
     EXPECT_FALSE(RSVP_IsPresent(&msg, RSVP_HAS_ADMIN_STATUS));
     const auto &leaves = RSVP_ListFirst(RSVP_ListFirst(msg.resv.flowList)->filterList)->s2lList;
     EXPECT_EQ(RSVP_ListFirst(leaves)->adminStatus, 1u);
@@ -101,7 +101,7 @@ TEST_F(DecodeResvTest, AttributesOfTheMessageAndOfASender)
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
-        EXPECT_EQ(DecodeResv(row.objects), "0");
+        EXPECT_EQ(DecodeResv(row.objects), "ok");
         EXPECT_EQ(Attributes(), row.attributes);
         EXPECT_EQ(RSVP_SListSize(msg.unknownList), row.unknown);
     }
@@ -118,7 +118,7 @@ TEST_F(DecodeResvTest, AttributesOfTheMessageAndOfASender)
     for (const auto &row : refused) {
         SCOPED_TRACE(row.name);
         logs.Clear();
-        EXPECT_EQ(DecodeResv(kKeys + kFf + kFlowSpec + kFilter + kLabel + row.object), "2");
+        EXPECT_EQ(DecodeResv(kKeys + kFf + kFlowSpec + kFilter + kLabel + row.object), "drop");
         EXPECT_NE(Traces({row.log}), "");
     }
 }
@@ -134,43 +134,64 @@ TEST_F(DecodeResvTest, Refusals)
         const char *name;
         std::string objects;
         std::string outcome;
+        const char *recorded; // kind of bad packet
         const char *log;
     } const rows[] = {
-        {"nothing", "", "2", "unknow style:0."},
-        {"bad head", kKeys + "00060801 0000", "2", "Error object length(Length = 6) while decode resv msg."},
-        {"nothing behind style", kKeys + kFf, "2", "wrong buffer len, len=0"},
-        {"no flowspec", kKeys + kFf + kFilter, "2", "wrong buffer len, len=0"},
-        {"bad head in front of the flowspec", kKeys + kFf + kFilter + "00060902 0000", "2", "invalid obj length: 6"},
-        {"no refresh period", kSession + kHop + kFf + flow, "2", "some indispensability objects absencent[0x80383]"},
-        {"wildcard", kKeys + "00080801 00000011" + flow, "2", "can't support WF style"},
-        {"style C-Type", kKeys + "00080802 0000000a" + flow, "2", "unkown style ctype, ctype = 2"},
-        {"style cut", kKeys + "00040801" + flow, "2 13/4097", "unknow style:0."},
-        {"flowspec in front of style", kKeys + flow + kFf + flow, "2 13/4097", "Decode ERR! ERR_CODE = 13"},
-        {"label behind flowspec", kKeys + kFf + kFlowSpec + kLabel, "2", "Failed to get last FilterSpec Node"},
-        {"two shared flowspecs", kKeys + kSe + flow + flow, "2", "Error flow spec counter(counter = 1)"},
-        {"bad flowspec", kKeys + kFf + badFlowSpec, "2 21/3", "bad Flowspec"},
-        {"flowspec without sender", kKeys + kFf + flow + kFlowSpec, "2", "FILTER_SPEC nums = 0, FLOWSPEC nums = 2"},
-        {"sender without label", kKeys + kFf + flow + kFlowSpec + kFilter, "2", "(1 != 2)."},
-        {"257 senders, one label", kKeys + kSe + senders + kLabel, "2", "(1 != 257)."},
-        {"three bytes too many", kKeys + kFf + flow + "000801", "2", "while decode Flowdescriptor obj"},
-        {"past the end", kKeys + kFf + flow + "000c1001 00000012", "2", "(length = 12) while decode Flowdescriptor"},
-        {"label above 20 bits", kKeys + kFf + kFlowSpec + kFilter + "00081001 00100000", "2 24/6", "value = 0x100000"},
-        {"label C-Type", kKeys + kFf + kFlowSpec + kFilter + "00081003 00000011", "2 14/4099", "(type = 3)"},
-        {"unknown class", kKeys + kFf + flow + "00087001 00000000", "2 13/28673", "Decode flowdescriptor failed"},
-        {"secondary route of the only leaf",
-         kP2mpSession + kHop + kTime + kSe + kFlowSpec + kP2mpFilter + kLabel + "000cc902 01080a00 02022000", "2",
+        {"nothing", "", "drop", "Style-Error", "unknow style:0."},
+        {"bad head", kKeys + "00060801 0000", "drop", "Unsupport-Object",
+         "Error object length(Length = 6) while decode resv msg."},
+        {"nothing behind style", kKeys + kFf, "drop", "-", "wrong buffer len, len=0"},
+        {"no flowspec", kKeys + kFf + kFilter, "drop", "Length-Error", "wrong buffer len, len=0"},
+        {"bad head in front of the flowspec", kKeys + kFf + kFilter + "00060902 0000", "drop", "Unsupport-Object",
+         "invalid obj length: 6"},
+        {"no refresh period", kSession + kHop + kFf + flow, "drop", "Style-Error",
+         "some indispensability objects absencent[0x80383]"},
+        {"wildcard", kKeys + "00080801 00000011" + flow, "drop", "C_Type-Error Style-Error", "can't support WF style"},
+        {"style C-Type", kKeys + "00080802 0000000a" + flow, "drop", "C_Type-Error Style-Error",
+         "unkown style ctype, ctype = 2"},
+        {"style cut", kKeys + "00040801" + flow, "drop, unknown-class(LABEL 1)", "Unsupport-Object Style-Error",
+         "unknow style:0."},
+        {"flowspec in front of style", kKeys + flow + kFf + flow, "drop, unknown-class(LABEL 1)", "Unsupport-Object",
+         "Decode ERR! ERR_CODE = 13"},
+        {"label behind flowspec", kKeys + kFf + kFlowSpec + kLabel, "drop", "Style-Error",
+         "Failed to get last FilterSpec Node"},
+        {"two shared flowspecs", kKeys + kSe + flow + flow, "drop", "Resv-FlowSpec-Number-Error",
+         "Error flow spec counter(counter = 1)"},
+        {"bad flowspec", kKeys + kFf + badFlowSpec, "drop, answer 21/3", "FlowSpec_Object_Bad_Error Style-Error",
+         "bad Flowspec"},
+        {"flowspec without sender", kKeys + kFf + flow + kFlowSpec, "drop", "-",
+         "FILTER_SPEC nums = 0, FLOWSPEC nums = 2"},
+        {"sender without label", kKeys + kFf + flow + kFlowSpec + kFilter, "drop", "-", "(1 != 2)."},
+        {"257 senders, one label", kKeys + kSe + senders + kLabel, "drop", "-", "(1 != 257)."},
+        {"three bytes too many", kKeys + kFf + flow + "000801", "drop", "Length-Error",
+         "while decode Flowdescriptor obj"},
+        {"past the end", kKeys + kFf + flow + "000c1001 00000012", "drop", "Length-Error",
+         "(length = 12) while decode Flowdescriptor"},
+        {"label above 20 bits", kKeys + kFf + kFlowSpec + kFilter + "00081001 00100000", "drop, answer 24/6",
+         "Style-Error", "value = 0x100000"},
+        {"label C-Type", kKeys + kFf + kFlowSpec + kFilter + "00081003 00000011", "drop, unknown-ctype(LABEL 3)",
+         "C_Type-Error Style-Error", "(type = 3)"},
+        {"unknown class", kKeys + kFf + flow + "00087001 00000000", "drop, unknown-class(112 1)", "Unsupport-Object",
          "Decode flowdescriptor failed"},
-        {"status of a leaf, but P2P", kKeys + kFf + flow + "0008c401 00000001", "2", "Decode flowdescriptor failed"},
-        {"confirmation asked for twice", kKeys + "00080f01 0a000009" + kFf + flow + "00080f01 0a000009", "2",
-         "repeat process resvconf object."},
-        {"confirmation C-Type", kKeys + "00080f02 0a000009" + kFf + flow, "2 14/3842", "unknown resvconf ctype"},
-        {"confirmation to a group", kKeys + "00080f01 e0000001" + kFf + flow, "2", "wrong resvconf ip addr"},
-        {"confirmation to nobody", kKeys + "00080f01 00000000" + kFf + flow, "0", "wrong resvconf ip addr"},
+        {"secondary route of the only leaf",
+         kP2mpSession + kHop + kTime + kSe + kFlowSpec + kP2mpFilter + kLabel + "000cc902 01080a00 02022000", "drop",
+         "-", "Decode flowdescriptor failed"},
+        {"status of a leaf, but P2P", kKeys + kFf + flow + "0008c401 00000001", "drop", "-",
+         "Decode flowdescriptor failed"},
+        {"confirmation asked for twice", kKeys + "00080f01 0a000009" + kFf + flow + "00080f01 0a000009", "drop",
+         "C_Type-Error", "repeat process resvconf object."},
+        {"confirmation C-Type", kKeys + "00080f02 0a000009" + kFf + flow, "drop, unknown-ctype(RESV_CONFIRM 2)",
+         "C_Type-Error", "unknown resvconf ctype"},
+        {"confirmation to a group", kKeys + "00080f01 e0000001" + kFf + flow, "drop", "C_Type-Error",
+         "wrong resvconf ip addr"},
+        {"confirmation to nobody", kKeys + "00080f01 00000000" + kFf + flow, "ok", "-", "wrong resvconf ip addr"},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         logs.Clear();
+        StartRecording(RSVP_MSG_RESV, local);
         EXPECT_EQ(DecodeResv(row.objects), row.outcome);
+        EXPECT_EQ(Recorded(local), row.recorded);
         EXPECT_NE(Traces({row.log}), "");
     }
 }
@@ -183,21 +204,24 @@ TEST_F(DecodeResvTest, ConfirmationKeepsTheKeys)
         const char *name;
         std::string objects;
         std::string outcome;
+        const char *recorded; // kind of bad packet
     } const rows[] = {
-        {"with all that leads", kIntegrity + kAck + kMessageId + confirmation + flow, "0"},
-        {"identifier behind session", kSession + kMessageId + kSe + flow, "10000"},
-        {"bad head", kSession + "00060801 0000", "10000"},
-        {"nothing behind style", confirmation, "10000"},
-        {"no flowspec", confirmation + kFilter, "2"},
-        {"no sender", confirmation + kFlowSpec, "10000"},
-        {"no session", kSe + flow, "10000"},
-        {"nothing", "", "10000"},
+        {"with all that leads", kIntegrity + kAck + kMessageId + confirmation + flow, "ok", "-"},
+        {"identifier behind session", kSession + kMessageId + kSe + flow, "fail", "-"},
+        {"bad head", kSession + "00060801 0000", "fail", "Length-Error"},
+        {"nothing behind style", confirmation, "fail", "-"},
+        {"no flowspec", confirmation + kFilter, "drop", "Length-Error"},
+        {"no sender", confirmation + kFlowSpec, "fail", "-"},
+        {"no session", kSe + flow, "fail", "-"},
+        {"nothing", "", "fail", "-"},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
+        StartRecording(RSVP_MSG_RESVCONF, local);
         EXPECT_EQ(Decode(RSVP_MSG_RESVCONF, row.objects), row.outcome);
+        EXPECT_EQ(Recorded(local), row.recorded);
     }
-    ASSERT_EQ(Decode(RSVP_MSG_RESVCONF, kMessageId + confirmation + flow), "0");
+    ASSERT_EQ(Decode(RSVP_MSG_RESVCONF, kMessageId + confirmation + flow), "ok");
     EXPECT_EQ(msg.resvConf.messageId.id, 7u);
     EXPECT_EQ(msg.resvConf.confirmReceiver, 0u);
     EXPECT_EQ(Flows(), "1500[3/0 a000009]");
@@ -215,7 +239,7 @@ const std::string kRichP2mpResv = kP2mpSession + kHop + kTime + kSe + kFlowSpec 
 TEST_F(DecodeResvTest, SpoiledPacketsAreReadWithinTheirBounds)
 {
     for (const std::string &objects : {kRichResv, kRichP2mpResv}) {
-        ASSERT_EQ(DecodeResv(objects), "0");
+        ASSERT_EQ(DecodeResv(objects), "ok");
         Spoil(RSVP_MSG_RESV, objects);
     }
     Spoil(RSVP_MSG_RESVCONF, kMessageId + kSession + kSe + kFlowSpec + kFilter);
@@ -224,7 +248,7 @@ TEST_F(DecodeResvTest, SpoiledPacketsAreReadWithinTheirBounds)
 TEST_F(DecodeResvTest, ShortageOfMemoryLosesNothing)
 {
     ForEachFailedAllocation([&] {
-        bool isWhole = DecodeResv(kRichResv) == "0" && Attributes() == "400000/12 400000/12 ";
+        bool isWhole = DecodeResv(kRichResv) == "ok" && Attributes() == "400000/12 400000/12 ";
         Clear(0);
         return isWhole ? 0u : 1u;
     });

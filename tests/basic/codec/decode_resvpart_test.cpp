@@ -38,13 +38,11 @@ class ResvPartTest : public CodecTest
         info.nextFree = info.pool;
         ctx = {};
     }
-    // The result and, when the sender is told, the answer: "2 21/3".
     std::string Decode(const uint8_t *objects, uint32_t size)
     {
         Prepare();
         uint32_t result = RSVP_DecodeResvMsgPart(objects, static_cast<int32_t>(size), &info, &ctx, local);
-        std::string answer = std::to_string(ctx.errorCode) + "/" + std::to_string(ctx.errorValue);
-        return std::to_string(result) + (ctx.isAnswered != 0 ? " " + answer : "");
+        return Outcome(result, ctx);
     }
     std::string Decode(const std::string &objects)
     {
@@ -74,7 +72,7 @@ TEST_F(ResvPartTest, FindsThePartOfEachSender)
 {
     const std::string ffFirst = kFlowSpec + kFilter + kLabel;
     const std::string ffSecond = kFlowSpec + kOtherFilter + kLabel;
-    ASSERT_EQ(Decode(kKeys + kFf + ffFirst + ffSecond), "0");
+    ASSERT_EQ(Decode(kKeys + kFf + ffFirst + ffSecond), "ok");
     EXPECT_EQ(Parts(), "3: " + OneLine(ffFirst) + "4: " + OneLine(ffSecond));
     EXPECT_EQ(info.commonLength, 44);
     EXPECT_EQ(info.leadingOffset, 28);
@@ -87,14 +85,14 @@ TEST_F(ResvPartTest, FindsThePartOfEachSender)
     const std::string leading = kIntegrity + "000c1801 00000001 00000007\n" + kMessageId;
     const std::string seFirst = kFilter + kLabel;
     const std::string seSecond = kOtherFilter + kLabel;
-    ASSERT_EQ(Decode(leading + kKeys + kSe + "0008ca01 00000000" + kFlowSpec + seFirst + seSecond), "0");
+    ASSERT_EQ(Decode(leading + kKeys + kSe + "0008ca01 00000000" + kFlowSpec + seFirst + seSecond), "ok");
     EXPECT_EQ(Parts(), "3: " + OneLine(seFirst) + "4: " + OneLine(seSecond));
     EXPECT_EQ(info.commonLength, 44 + 8 + 36);
     EXPECT_EQ(info.leadingOffset, 28 + 48);
     EXPECT_EQ(info.messageId.id, 7u);
 
     // Integrity behind the keys leads nothing.
-    ASSERT_EQ(Decode(kKeys + kIntegrity + kFf + ffFirst), "0");
+    ASSERT_EQ(Decode(kKeys + kIntegrity + kFf + ffFirst), "ok");
     EXPECT_EQ(Parts(), "3: " + OneLine(ffFirst));
     EXPECT_EQ(info.leadingOffset, 28);
 }
@@ -103,7 +101,7 @@ TEST_F(ResvPartTest, LeavesOfAP2mpResv)
 {
     const std::string first =
         "00140a0c 0a000001 00000003 0a000002 00000008\n" + kLabel + "00083201 0a000009\n00083201 0a00000a\n";
-    ASSERT_EQ(Decode("0010010d 00000063 00000005 0a000001" + kHop + kTime + kSe + kFlowSpec + first), "0");
+    ASSERT_EQ(Decode("0010010d 00000063 00000005 0a000001" + kHop + kTime + kSe + kFlowSpec + first), "ok");
     const RSVP_RESV_FLOW_INFO_S *flow = RSVP_ListFirst(info.flowList);
     EXPECT_EQ(flow->filterSpec.subGroupId, 8);
     ASSERT_EQ(RSVP_ListSize(flow->s2lList), 2u);
@@ -122,35 +120,47 @@ TEST_F(ResvPartTest, Refusals)
         const char *name;
         std::string objects;
         std::string outcome;
+        const char *recorded; // kind of bad packet
         const char *log;
     } const rows[] = {
-        {"nothing", "", "2", "Object lost in msg(Mask = 0)."},
-        {"no style", kKeys, "2", "Object lost in msg"},
-        {"bad head", kKeys + "00060801 0000", "2", "wrong object length:6."},
-        {"identifier behind session", kSession + kMessageId + kHop + kTime + kFf + flow, "2",
+        {"nothing", "", "drop", "Style-Error", "Object lost in msg(Mask = 0)."},
+        {"no style", kKeys, "drop", "Style-Error", "Object lost in msg"},
+        {"bad head", kKeys + "00060801 0000", "drop", "Length-Error", "wrong object length:6."},
+        {"identifier behind session", kSession + kMessageId + kHop + kTime + kFf + flow, "drop", "-",
          "process obj in resv msg fail(ClassNum = 23)."},
-        {"nothing behind style", kKeys + kFf, "2", "wrong buffer len, len=0"},
-        {"no flowspec", kKeys + kFf + kFilter, "2", "wrong buffer len, len=0"},
-        {"bad head in front of the flowspec", kKeys + kFf + kFilter + "00060902 0000", "2", "invalid obj length: 6"},
-        {"wildcard", kKeys + "00080801 00000011" + flow, "2", "decode resv msg fail(ErrCode = 2)."},
-        {"19 senders", kKeys + kFf + nineteen, "0", nullptr},
-        {"20 senders", kKeys + kFf + nineteen + flow, "2", "decode resv msg fail(ErrCode = 10000)."},
-        {"two senders for one flowspec", kKeys + kFf + flow + kFilter, "2", "more than one filterspec(nums = 1)"},
-        {"two shared flowspecs", kKeys + kSe + flow + flow, "2", "more than one flowspec(nums = 2)."},
-        {"flowspec without sender", kKeys + kFf + flow + kFlowSpec, "2", "no filterspec follow flowspec"},
-        {"two flowspecs in a row", kKeys + kFf + kFlowSpec + flow, "2", "no filterspec follow flowspec"},
-        {"label without sender", kKeys + kSe + kFlowSpec + kFilter + kLabel + kLabel, "2", "ErrCode = 10000"},
-        {"leaf without sender", kKeys + kSe + kFlowSpec + "00083201 0a000009" + kFilter, "2", "ErrCode = 10000"},
-        {"bytes left over", kKeys + kFf + flow + "000000", "2", "object length is wrong"},
-        {"bad flowspec, nobody to tell", kKeys + kFf + badFlowSpec + kFilter, "2", "bad Flowspec(ErrCode = 10000)."},
-        {"bad second flowspec", kKeys + kFf + flow + badFlowSpec + kFilter, "2 21/3", "decode ff style flow spec fail"},
-        {"flowspec C-Type", kKeys + kFf + flow + "00080901 00000000", "2 14/2305", "decode ff style flow spec fail"},
-        {"failed key", kKeys + kTime + kFf + flow, "2", "Error was happen when Decode obj of RESV msg part!"},
+        {"nothing behind style", kKeys + kFf, "drop", "-", "wrong buffer len, len=0"},
+        {"no flowspec", kKeys + kFf + kFilter, "drop", "Length-Error", "wrong buffer len, len=0"},
+        {"bad head in front of the flowspec", kKeys + kFf + kFilter + "00060902 0000", "drop", "Length-Error",
+         "invalid obj length: 6"},
+        {"wildcard", kKeys + "00080801 00000011" + flow, "drop", "C_Type-Error Style-Error",
+         "decode resv msg fail(ErrCode = 2)."},
+        {"19 senders", kKeys + kFf + nineteen, "ok", "-", nullptr},
+        {"20 senders", kKeys + kFf + nineteen + flow, "drop", "-", "decode resv msg fail(ErrCode = 10000)."},
+        {"two senders for one flowspec", kKeys + kFf + flow + kFilter, "drop", "-",
+         "more than one filterspec(nums = 1)"},
+        {"two shared flowspecs", kKeys + kSe + flow + flow, "drop", "Resv-FlowSpec-Number-Error",
+         "more than one flowspec(nums = 2)."},
+        {"flowspec without sender", kKeys + kFf + flow + kFlowSpec, "drop", "-", "no filterspec follow flowspec"},
+        {"two flowspecs in a row", kKeys + kFf + kFlowSpec + flow, "drop", "Style-Error",
+         "no filterspec follow flowspec"},
+        {"label without sender", kKeys + kSe + kFlowSpec + kFilter + kLabel + kLabel, "drop", "-", "ErrCode = 10000"},
+        {"leaf without sender", kKeys + kSe + kFlowSpec + "00083201 0a000009" + kFilter, "drop",
+         "Missing-Mandatory-Object Style-Error", "ErrCode = 10000"},
+        {"bytes left over", kKeys + kFf + flow + "000000", "drop", "Length-Error", "object length is wrong"},
+        {"bad flowspec, nobody to tell", kKeys + kFf + badFlowSpec + kFilter, "drop",
+         "FlowSpec_Object_Bad_Error Style-Error", "bad Flowspec(ErrCode = 10000)."},
+        {"bad second flowspec", kKeys + kFf + flow + badFlowSpec + kFilter, "drop, answer 21/3",
+         "FlowSpec_Object_Bad_Error", "decode ff style flow spec fail"},
+        {"flowspec C-Type", kKeys + kFf + flow + "00080901 00000000", "drop, unknown-ctype(FLOWSPEC 1)", "C_Type-Error",
+         "decode ff style flow spec fail"},
+        {"failed key", kKeys + kTime + kFf + flow, "drop", "-", "Error was happen when Decode obj of RESV msg part!"},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         logs.Clear();
+        StartRecording(RSVP_MSG_RESV, local);
         EXPECT_EQ(Decode(row.objects), row.outcome);
+        EXPECT_EQ(Recorded(local), row.recorded);
         if (row.log) {
             EXPECT_NE(Traces({row.log}), "");
         }
@@ -165,12 +175,12 @@ TEST_F(ResvPartTest, FlowSpecs)
         std::string object;
         uint32_t result;
     } const rows[] = {
-        {"controlled load", "00240902 00000007 05000006" + bucket, 0},
-        {"version", "00240902 10000007 05000006" + bucket, 10000},
-        {"guaranteed", "00300902 0000000a 02000009" + bucket + " 82000002 447a0000 00000005", 0},
-        {"guaranteed, cut", "002c0902 0000000a 02000009" + bucket + " 82000002 447a0000", 10000},
-        {"guaranteed without rate", "00300902 0000000a 02000009" + bucket + " 81000002 447a0000 00000005", 10000},
-        {"another service", "00240902 00000007 03000006" + bucket, 10000},
+        {"controlled load", "00240902 00000007 05000006" + bucket, RSVP_OK},
+        {"version", "00240902 10000007 05000006" + bucket, RSVP_ERR},
+        {"guaranteed", "00300902 0000000a 02000009" + bucket + " 82000002 447a0000 00000005", RSVP_OK},
+        {"guaranteed, cut", "002c0902 0000000a 02000009" + bucket + " 82000002 447a0000", RSVP_ERR},
+        {"guaranteed without rate", "00300902 0000000a 02000009" + bucket + " 81000002 447a0000 00000005", RSVP_ERR},
+        {"another service", "00240902 00000007 03000006" + bucket, RSVP_ERR},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
@@ -179,7 +189,7 @@ TEST_F(ResvPartTest, FlowSpecs)
         EXPECT_EQ(RSVP_DecodeFfStyleFlowDescListPart(nullptr, bytes.data(), static_cast<int32_t>(bytes.size()), &info,
                                                      &ctx, local),
                   row.result);
-        if (row.result == 0 && bytes[1] == 0x30) {
+        if (row.result == RSVP_OK && bytes[1] == 0x30) {
             EXPECT_EQ(info.flowSpec.slack, 5u);
         }
     }
@@ -196,13 +206,13 @@ TEST_F(ResvPartTest, ATearMayLeaveTheFlowSpecOut)
         EXPECT_EQ(decode(&tear, senders.data(), one, &info, &ctx, local), 0u);
         EXPECT_EQ(RSVP_ListFirst(info.flowList)->filterSpec.lspId, 3);
         Prepare();
-        EXPECT_EQ(decode(nullptr, senders.data(), one, &info, &ctx, local), 10000u);
+        EXPECT_EQ(decode(nullptr, senders.data(), one, &info, &ctx, local), RSVP_ERR);
     }
     Prepare(); // only a shared reservation has several senders then
     EXPECT_EQ(RSVP_DecodeSeStyleFlowDescListPart(&tear, senders.data(), 2 * one, &info, &ctx, local), 0u);
     EXPECT_EQ(RSVP_ListSize(info.flowList), 2u);
     Prepare();
-    EXPECT_EQ(RSVP_DecodeFfStyleFlowDescListPart(&tear, senders.data(), 2 * one, &info, &ctx, local), 10000u);
+    EXPECT_EQ(RSVP_DecodeFfStyleFlowDescListPart(&tear, senders.data(), 2 * one, &info, &ctx, local), RSVP_ERR);
 }
 
 TEST_F(ResvPartTest, SpoiledMessagesAreReadWithinTheirBounds)
@@ -213,7 +223,7 @@ TEST_F(ResvPartTest, SpoiledMessagesAreReadWithinTheirBounds)
          {kIntegrity + kMessageId + kKeys + kSe + kFlowSpec + kFilter + kLabel + leaf + kOtherFilter + kLabel + leaf,
           kKeys + kFf + kFlowSpec + kFilter + kLabel + kFlowSpec + kOtherFilter + kLabel})
         FeedSpoiled(FromHex(objects), [&](const uint8_t *bytes, uint32_t size) {
-            if (Decode(bytes, size) != "0")
+            if (Decode(bytes, size) != "ok")
                 return;
             for (const RSVP_RESV_FLOW_INFO_S &flow : info.flowList)
                 EXPECT_LE(flow.offset + flow.length, 28u + size);

@@ -54,13 +54,12 @@ class DecodeTest : public CodecTest
             RSVP_InitCommStruct(&msg, msgType, local);
     }
 
-    // The core side's decoding, and that of a ResvConf: the result and, when the sender is told, the answer "2 24/6".
+    // The core side's decoding, and that of a ResvConf.
     std::string Decode(uint8_t msgType, const uint8_t *packet, uint32_t size)
     {
         Clear(msgType);
         uint32_t result = DecodeWhole(msgType, packet, size, &msg, &ctx, local);
-        std::string answer = std::to_string(ctx.errorCode) + "/" + std::to_string(ctx.errorValue);
-        return std::to_string(result) + (ctx.isAnswered != 0 ? " " + answer : "");
+        return Outcome(result, ctx);
     }
     std::string Decode(uint8_t msgType, const std::string &objects)
     {
@@ -79,6 +78,12 @@ class DecodeTest : public CodecTest
         Bytes bytes = FromHex(objects);
         bytes.push_back(0); // never null
         return DecodePart(msgType, bytes.data(), static_cast<int32_t>(bytes.size() - 1));
+    }
+
+    std::string DecodeBoth(uint8_t msgType, const std::string &objects)
+    {
+        std::string first = Outcome(DecodePart(msgType, objects));
+        return OfBothPasses(first, Decode(msgType, objects));
     }
 
     // The objects of the decoded message as this router sends them on.
@@ -128,7 +133,7 @@ class DecodeTest : public CodecTest
         local->frame.debugSwitch = 0;
         Bytes good = PacketOf(msgType, objects);
         FeedSpoiled(good, [&](const uint8_t *packet, uint32_t size) {
-            if (msgType != RSVP_MSG_SREFRESH && Decode(msgType, packet, size) == "0")
+            if (msgType != RSVP_MSG_SREFRESH && Decode(msgType, packet, size) == "ok")
                 (void)SentOn();
             if (size >= 28 && msgType != RSVP_MSG_RESV && msgType != RSVP_MSG_RESVCONF)
                 (void)DecodePart(msgType, packet + 28, static_cast<int32_t>(size) - 28);

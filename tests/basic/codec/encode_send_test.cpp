@@ -89,7 +89,7 @@ TEST_F(SendTest, PacketThatGrowsBeyondItsLengthFieldIsNotSent)
     stored[2] = 0xFF;
     stored[3] = 0xFC;
     const std::vector<uint8_t> before = stored;
-    EXPECT_EQ(RSVP_ReEncodePacket(&pkt, nullptr, nullptr, nullptr, local), 10000u);
+    EXPECT_EQ(RSVP_ReEncodePacket(&pkt, nullptr, nullptr, nullptr, local), RSVP_ERR);
     EXPECT_EQ(stored, before);
 
     stored[3] = 0xF0; // 65520: the identifier just fits
@@ -99,7 +99,7 @@ TEST_F(SendTest, PacketThatGrowsBeyondItsLengthFieldIsNotSent)
 
 TEST_F(SendTest, AuthenticatedPacketWithoutItsAddressIsNotSent)
 {
-    EXPECT_EQ(RSVP_ReEncodePacket(&pkt, &auth, nullptr, nullptr, local), 10000u);
+    EXPECT_EQ(RSVP_ReEncodePacket(&pkt, &auth, nullptr, nullptr, local), RSVP_ERR);
     EXPECT_EQ(TakeAssertions(), 1u);
     EXPECT_EQ(stored[22], 0x55);
 }

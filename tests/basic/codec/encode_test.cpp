@@ -197,7 +197,7 @@ TEST_F(EncodeTest, PolicyPasswordIsOpenedForThePacketAlone)
 
     length = 0;
     storedText = "not encrypted"; // a whole object is left all the same
-    EXPECT_EQ(RSVP_EncGmplsPolicyObjProc(&policy, buffer.data(), &length, local), 10000u);
+    EXPECT_EQ(RSVP_EncGmplsPolicyObjProc(&policy, buffer.data(), &length, local), RSVP_ERR);
     EXPECT_EQ(Words(buffer.data(), length), "00100e01 00080000 00080002 00040201\n");
 }
 
@@ -237,7 +237,7 @@ TEST_F(EncodeTest, RecoveryPathCarriesItsLabelAndLendsItsRecordedRoute)
 
     msg.path.rro = rro;
     msg.head.sendTtl = 0; // also when nothing is encoded
-    EXPECT_EQ(Encode(&msg), "10000");
+    EXPECT_EQ(Encode(&msg), "fail");
     EXPECT_EQ(msg.path.rro, nullptr);
     RSVP_Free(&rro, local);
 }
@@ -295,7 +295,7 @@ TEST_F(EncodeTest, PathIsRefusedForWhatItMustHave)
         StartPath();
         row.spoil(msg.path, msg);
         logs.Clear();
-        EXPECT_EQ(Encode(&msg), "10000");
+        EXPECT_EQ(Encode(&msg), "fail");
         EXPECT_EQ(Traces({"rsvp msg ttl is zero", "rsvp msg miss object, mask is", "RSVP_COMMON_ERR_PROC[260]!",
                           "RSVP_COMMON_ERR_PROC[258]!", "RSVP_COMMON_ERR_PROC[241]!", "RSVP_COMMON_ERR_PROC[247]!",
                           "RSVP_COMMON_ERR_PROC[243]!"}),
@@ -383,8 +383,8 @@ TEST_F(EncodeTest, StyleSaysWhatAResvNeeds)
     (void)StartResv(RSVP_MSG_RESV);
     msg.mask.words[0] &= ~uint32_t{RSVP_HAS_FILTER_SPEC | RSVP_HAS_LABEL};
     EXPECT_EQ(RSVP_CheckStyle(&msg, RSVP_STYLE_WF, local), 0u);
-    EXPECT_EQ(RSVP_CheckStyle(&msg, RSVP_STYLE_FF, local), 10000u);
-    EXPECT_EQ(RSVP_CheckStyle(&msg, 0x13, local), 10000u);
+    EXPECT_EQ(RSVP_CheckStyle(&msg, RSVP_STYLE_FF, local), RSVP_ERR);
+    EXPECT_EQ(RSVP_CheckStyle(&msg, 0x13, local), RSVP_ERR);
 }
 
 TEST_F(EncodeTest, ResvErrNamesTheReservationThatFailed)
@@ -401,7 +401,7 @@ TEST_F(EncodeTest, ResvErrNamesTheReservationThatFailed)
                                 kFlowspec + kFilter + "0008d203 dededede\n");
     EXPECT_FALSE(RSVP_IsPresent(&msg, RSVP_HAS_INTEGRITY));
     msg.mask.words[0] &= ~uint32_t{RSVP_HAS_FILTER_SPEC};
-    EXPECT_EQ(Encode(&msg), "10000");
+    EXPECT_EQ(Encode(&msg), "fail");
 }
 
 TEST_F(EncodeTest, PathErrCarriesReasonAndLabels)
@@ -427,7 +427,7 @@ TEST_F(EncodeTest, PathErrCarriesReasonAndLabels)
     Mark({RSVP_HAS_DOWN_REASON});
     EXPECT_EQ(Encode(&msg).find("fcc5"), std::string::npos);
     msg.head.sendTtl = 0;
-    EXPECT_EQ(Encode(&msg), "10000");
+    EXPECT_EQ(Encode(&msg), "fail");
 }
 
 TEST_F(EncodeTest, PathTear)
@@ -450,7 +450,7 @@ TEST_F(EncodeTest, PathTear)
                             "10050000 0000005c\n" +
                                 objects);
     tear.senderTspec.cType = 1;
-    EXPECT_EQ(Encode(&msg), "10000");
+    EXPECT_EQ(Encode(&msg), "fail");
 }
 
 TEST_F(EncodeTest, ResvTearCarriesNeitherLabelNorRoute)
@@ -591,7 +591,7 @@ TEST_F(EncodeTest, OneByteTooLittleRoomRefusesAndWritesNothingBehindTheLimit)
         std::fill(buffer.begin(), buffer.end(), uint8_t{0xAA});
         used++;
         counter = used;
-        EXPECT_EQ(row.encode(objects + used, &counter), 10000u);
+        EXPECT_EQ(row.encode(objects + used, &counter), RSVP_ERR);
         EXPECT_EQ(counter, used);
         EXPECT_EQ(std::count(objects + RSVP_OBJECTS_MAX, &buffer.back() + 1, 0xAA),
                   &buffer.back() + 1 - (objects + RSVP_OBJECTS_MAX));
@@ -607,7 +607,7 @@ TEST_F(EncodeTest, MessageThatFillsThePacketPassesAndOneWordMoreDoesNot)
     Encode(&msg);
     EXPECT_EQ(length, 20 + 8 + RSVP_OBJECTS_MAX);
     AddUnknown(&msg, 212, 8);
-    EXPECT_EQ(Encode(&msg), "10000");
+    EXPECT_EQ(Encode(&msg), "fail");
 }
 
 TEST_F(EncodeTest, UnknownObjectOfLengthFourIsRefusedAndCounted)
@@ -615,7 +615,7 @@ TEST_F(EncodeTest, UnknownObjectOfLengthFourIsRefusedAndCounted)
     Start(RSVP_MSG_ACK);
     AddUnknown(&msg, 210, 4);
     uint8_t *place = buffer.data() + 28;
-    EXPECT_EQ(RSVP_EncUnknownObjects(&msg, &place, 100, &length, local), 10000u);
+    EXPECT_EQ(RSVP_EncUnknownObjects(&msg, &place, 100, &length, local), RSVP_ERR);
     EXPECT_EQ(length, 4);
 }
 
@@ -664,6 +664,6 @@ TEST_F(EncodeTest, HelloForGracefulRestart)
     const uint32_t instances[] = {1, 2};
     EXPECT_EQ(RSVP_EncInstanceObjProc(instances, 2, buffer.data(), &length, local), 0u);
     EXPECT_EQ(Words(buffer.data(), 12), "000c1602 00000001 00000002\n");
-    EXPECT_EQ(RSVP_EncInstanceObjProc(instances, 3, buffer.data(), &length, local), 10000u);
+    EXPECT_EQ(RSVP_EncInstanceObjProc(instances, 3, buffer.data(), &length, local), RSVP_ERR);
     EXPECT_EQ(TakeAssertions(), 1u);
 }

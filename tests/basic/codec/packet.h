@@ -10,6 +10,11 @@
 
 #include "tests/support/hex.h"
 
+inline uint8_t ClassOf(const std::string &object)
+{
+    return FromHex(object).at(2);
+}
+
 // A packet from 10.0.1.2 to 10.0.0.9 with IP TTL 64 and Send_TTL 63.
 inline Bytes PacketOf(uint8_t msgType, const std::string &objects)
 {
