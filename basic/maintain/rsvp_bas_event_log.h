@@ -1,7 +1,6 @@
 // Events for the platform's event and diagnostic logs. Those that could flood a log are held back: errors are counted
 // for 30 minutes, LSPs that went down are collected for 10 s, aged objects for 500 ms.
 #pragma once
-#include "basic/maintain/rsvp_bas_black_box.h"
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_type_maintain.h"
 

@@ -9,6 +9,7 @@
 #include "basic/model/rsvp_bas_data_lsp.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_psb.h"
+#include "core/maintain/rsvp_cor_msg.h"
 #include "include/rsvp_local.h"
 #include "include/rsvp_object.h"
 #include "include/rsvp_type_car.h"
@@ -511,5 +512,9 @@ uint64_t ReachableSignalBytes(RSVP_LOCAL_DATA_S *local)
         bytes += ifEntry.statInfo ? sizeof(*ifEntry.statInfo) : 0;
     for (const RSVP_PATH_SRC_WL_CB_S &source : local->model.pathWlTree)
         bytes += sizeof(source) + Count(source.sessionTree) * sizeof(RSVP_PATH_WL_SESSION_S);
+    for (const RSVP_MSG_SESSION_S &session : local->maintain.msgSessionTree)
+        bytes += sizeof(session) + (RSVP_ListSize(session.records[RSVP_MSG_RECORD_ACTIVE]) +
+                                    RSVP_ListSize(session.records[RSVP_MSG_RECORD_PASSIVE])) *
+                                       sizeof(RSVP_MSG_RECORD_NODE_S);
     return bytes;
 }

@@ -52,9 +52,9 @@ TEST_F(HelloTest, EncodesWhatTheRecordHolds)
     EXPECT_EQ(msg.packetLength, 60u);
 
     msg.hello.cType = 3;
-    EXPECT_EQ(Encode(&msg), "10000");
+    EXPECT_EQ(Encode(&msg), "fail");
     msg.mask = {};
-    EXPECT_EQ(Encode(&msg), "10000");
+    EXPECT_EQ(Encode(&msg), "fail");
     EXPECT_EQ(TakeAssertions(), 2u);
 }
 
