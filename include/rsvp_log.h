@@ -71,7 +71,10 @@ extern uint32_t g_rsvpLogEnable; // the file log, for all instances of the proce
 #define RSVP_LEAF_ARGS(key)                                                                                            \
     (key).destination, (key).sender, (key).tunnelId, (key).lspId, (key).subLsp.leafDest, (key).subLsp.subGroupId,      \
         (key).subLsp.subGroupOrigId
-// The same as the core spells it, with the same arguments:
+// An LSP alone:
+#define RSVP_LSP_ID_FMT "dest addr:0x%x, src addr:0x%x, tunnel id:%d, lsp id:%d"
+#define RSVP_LSP_ID_ARGS(key) (key).destination, (key).sender, (key).tunnelId, (key).lspId
+// A PSB as the core spells it, with RSVP_LEAF_ARGS:
 #define RSVP_S2L_FMT                                                                                                   \
     "dest addr:0x%x, src addr:0x%x, tunnel id:%d, lsp id:%d, leaf addr:0x%x, subgroupid:0x%x, subgrouporigid:0x%x"
 // and from the block itself:

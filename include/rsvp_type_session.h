@@ -58,21 +58,11 @@ enum : uint8_t {
     RSVP_TC_QUREY_DETOUR_MP = 32,
     RSVP_TC_QUREY_FINALPATH = 64,
 };
-enum : uint32_t {             // queryKind
-    RSVP_QUERY_KIND_CSPF = 1, // path computation if it is in use, else the route manager
-    RSVP_QUERY_KIND_RM = 2,
-    RSVP_QUERY_KIND_DETOUR = 3, // the route of a detour that begins here
-    RSVP_QUERY_KIND_NOT_NEEDED = 4,
-    RSVP_QUERY_KIND_DETOUR_MP = 5,
-    RSVP_QUERY_KIND_FINAL_PATH = 6,
-    RSVP_QUERY_KIND_NOT_SET = 255,
-};
 struct RSVP_TC_ACTION_S {
     AVL3_NODE treeNode;      // in the session's action tree: one per block
     RSVP_S2L_LEAF_KEY_S key; // of the block
     uint8_t type;
     uint8_t lsrRole;              // of the block, stored when the answer comes
-    uint8_t depth;                // continuations that run now; such an action is not aborted
     uint8_t waitCount;            // connection: delays left that the label controller may ask for
     uint32_t serial;              // tells it from an earlier action of the same PSB
     uint32_t isBlocked;           // 1 once its request is out

@@ -23,3 +23,14 @@ uint32_t RSVP_WalkSlice(RSVP_TREE_S<Elem, Key> &tree, Key &resume, uint32_t limi
     }
     return RSVP_BKGD_COMPLETE;
 }
+
+// The whole tree at once, by key as above: the body may delete any element, but not the tree.
+template <class Elem, class Key, class Body> void RSVP_WalkAll(RSVP_TREE_S<Elem, Key> &tree, Body body)
+{
+    for (Elem *elem = RSVP_TreeFirst(tree); elem;) {
+        const Elem *next = RSVP_TreeNext(tree, elem);
+        const Key nextKey = next ? RSVP_TreeKey(tree, next) : Key{};
+        body(elem);
+        elem = next ? RSVP_TreeFindOrNext(tree, nextKey) : nullptr;
+    }
+}

@@ -170,6 +170,11 @@ uint32_t RSVP_TcContinueCspfQueryDetour(RSVP_TC_ACTION_S *, RSVP_LOCAL_DATA_S *)
     return RSVP_PENDING_GAP();
 }
 
+void RSVP_DetourQueryFailed(RSVP_PSB_S *, uint8_t, const RSVP_NBR_KEY_S *, RSVP_LOCAL_DATA_S *)
+{
+    RSVP_PENDING_GAP();
+}
+
 uint32_t RSVP_TcContinueCspfQueryDetourMp(RSVP_TC_ACTION_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP();

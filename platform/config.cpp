@@ -234,6 +234,12 @@ uint32_t CMF_GetRecData(const void *atom, const void **record)
     return 0;
 }
 
+uint32_t CMF_GetRecLen(const void *atom)
+{
+    const void *record = nullptr;
+    return CMF_GetRecData(atom, &record) == 0 && record ? LoadBe32(static_cast<const uint8_t *>(record) - 4) : 0;
+}
+
 uint32_t CMF_GetTblFldCond(const void *atom, uint8_t index, const CMF_FIELD_S **field, const void **value)
 {
     if (!atom || !field || !value)

@@ -34,6 +34,7 @@ uint32_t CMF_GetAtomOpCode(const void *atom, uint16_t *op);
 uint32_t CMF_GetAtomSeq(const void *atom, uint16_t *seq);
 uint32_t CMF_GetClassId(const void *atom, uint32_t *classId);
 uint32_t CMF_GetRecData(const void *atom, const void **record); // null with result 0 when the atom carries none
+uint32_t CMF_GetRecLen(const void *atom);                       // the bytes of that record
 uint32_t CMF_GetCondNum(const void *atom, uint8_t *count);
 uint32_t CMF_GetQueryNum(const void *atom, uint32_t *count); // the largest number of records in this batch
 uint32_t CMF_GetTblFldCond(const void *atom, uint8_t index, const CMF_FIELD_S **field, const void **value);

@@ -179,11 +179,6 @@ uint32_t RSVP_ProcLscReserveRspMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
 
 // Preemption
 
-static RSVP_PREEMPTED_LSP_S ToPreempted(const RSVP_LSCI_LSP_KEY_S &lsp)
-{
-    return {lsp.destination, lsp.lspId, lsp.tunnelId, lsp.tunnelExtId, lsp.sender};
-}
-
 uint32_t RSVP_ProcLscPreemptMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({msg, local}))
@@ -191,14 +186,10 @@ uint32_t RSVP_ProcLscPreemptMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
     RSVP_LSC_COMM_MSG_S decoded{};
     if (RSVP_DecLscMsg(msg, &decoded, local) != RSVP_OK) // both lists are empty
         return RSVP_FAIL("decode preempt msg fail.");
-    for (const RSVP_LSCI_PREEMPTED_S &entry : decoded.p2pPreempted) {
-        RSVP_PREEMPTED_LSP_S lsp = ToPreempted(entry.lsp);
-        RSVP_ProcLscP2pPreemptMsg(&lsp, local);
-    }
-    for (const RSVP_LSCI_PREEMPTED_S &entry : decoded.p2mpPreempted) {
-        RSVP_PREEMPTED_LSP_S lsp = ToPreempted(entry.lsp);
-        RSVP_ProcLscP2mpPreemptMsg(entry.outIfIndex, &lsp, local);
-    }
+    for (const RSVP_LSCI_PREEMPTED_S &entry : decoded.p2pPreempted)
+        RSVP_ProcLscP2pPreemptMsg(&entry.lsp, local);
+    for (const RSVP_LSCI_PREEMPTED_S &entry : decoded.p2mpPreempted)
+        RSVP_ProcLscP2mpPreemptMsg(entry.outIfIndex, &entry.lsp, local);
     RSVP_FREELscCommMsg(&decoded, local);
     return RSVP_OK;
 }

@@ -49,7 +49,7 @@ static void ReadBatch(uint32_t pipe, uint32_t handle, RSVP_LOCAL_DATA_S *local)
     uint32_t count = 0;
     while (count < local->socket.MaxReadPipeNum && RSVP_PipeDataProc(pipe, handle, local) == RSVP_OK)
         count++;
-    if (count != 0 && RSVP_ListSize(local->lsp.unblockedList) != 0)
+    if (count != 0 && RSVP_HasUnblockedWork(local))
         RSVP_StartRestartUnblockedWorkJob(local);
 }
 

@@ -90,7 +90,7 @@ uint32_t RSVP_RecvProc(uint8_t *msg, RSVP_LOCAL_DATA_S *local)
     // A session may wait for the label controller alone. While that is away the job finds nothing to do, and its own
     // self-message must not start it again at once.
     bool isLscReady = local->peers.lsc.cmptState == RSVP_CMPT_REGISTERED;
-    if (RSVP_ListSize(local->lsp.unblockedList) != 0 && (isLscReady || !IsOwnMsg(msg, SUB_JOBI)))
+    if (RSVP_HasUnblockedWork(local) && (isLscReady || !IsOwnMsg(msg, SUB_JOBI)))
         RSVP_StartRestartUnblockedWorkJob(local);
     RSVP_DbgClearContext(local);
     return ret;

@@ -139,6 +139,42 @@ uint32_t RSVP_DeleteOutBranch(RSVP_OUT_BRANCH_S **outBranchRef, RSVP_LOCAL_DATA_
     return RSVP_OK;
 }
 
+static void HoldBranch(auto *branch)
+{
+    if (branch && !RSVP_CountUp(branch->refCount))
+        RSVP_ASSERT("too many references to a branch");
+}
+
+// Returns whether the branch is to be deleted.
+static bool ReleaseBranch(auto *branch)
+{
+    if (branch && !RSVP_DropReference(branch->refCount))
+        RSVP_ASSERT("a branch was released more often than held");
+    return branch && branch->refCount == 0 && RSVP_ListSize(branch->psbList) == 0;
+}
+
+void RSVP_Hold(RSVP_IN_BRANCH_S *inBranch, RSVP_LOCAL_DATA_S *)
+{
+    HoldBranch(inBranch);
+}
+
+void RSVP_Hold(RSVP_OUT_BRANCH_S *outBranch, RSVP_LOCAL_DATA_S *)
+{
+    HoldBranch(outBranch);
+}
+
+void RSVP_Release(RSVP_IN_BRANCH_S *inBranch, RSVP_LOCAL_DATA_S *local)
+{
+    if (ReleaseBranch(inBranch))
+        RSVP_DeleteInBranch(&inBranch, local);
+}
+
+void RSVP_Release(RSVP_OUT_BRANCH_S *outBranch, RSVP_LOCAL_DATA_S *local)
+{
+    if (ReleaseBranch(outBranch))
+        RSVP_DeleteOutBranch(&outBranch, local);
+}
+
 uint32_t RSVP_AddPsbToInBranch(RSVP_IN_BRANCH_S *inBranch, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({inBranch, psb, local}))

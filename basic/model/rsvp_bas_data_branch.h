@@ -20,6 +20,11 @@ uint32_t RSVP_DeleteOutBranch(RSVP_OUT_BRANCH_S **outBranchRef, RSVP_LOCAL_DATA_
 uint32_t RSVP_AddPsbToInBranch(RSVP_IN_BRANCH_S *inBranch, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_RemovePsbFromInBranch(RSVP_IN_BRANCH_S *inBranch, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_AddPsbToOutBranch(RSVP_OUT_BRANCH_S *outBranch, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// For RSVP_REF_S; a null branch is allowed. A held branch outlives its PSBs, the last release deletes an empty one.
+void RSVP_Hold(RSVP_IN_BRANCH_S *inBranch, RSVP_LOCAL_DATA_S *local);
+void RSVP_Hold(RSVP_OUT_BRANCH_S *outBranch, RSVP_LOCAL_DATA_S *local);
+void RSVP_Release(RSVP_IN_BRANCH_S *inBranch, RSVP_LOCAL_DATA_S *local);
+void RSVP_Release(RSVP_OUT_BRANCH_S *outBranch, RSVP_LOCAL_DATA_S *local);
 
 // Sub-groups
 uint32_t RSVP_CreateInSubGroup(RSVP_IN_SUBGROUP_S **out, const RSVP_SUBGROUP_KEY_S *key, RSVP_LOCAL_DATA_S *local);

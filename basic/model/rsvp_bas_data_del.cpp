@@ -137,16 +137,15 @@ uint32_t RSVP_SendReleaseMsgToLsc(RSVP_PSB_S *psb, uint16_t xcFlags, const RSVP_
 static void DropAction(RSVP_PSB_S *psb, uint16_t *xcFlags, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_SESSIONENTRY_S *session = psb->lsp ? psb->lsp->session : nullptr;
-    const RSVP_TC_ACTION_S *action = session ? RSVP_TreeFind(session->actionTree, psb->leafKey) : nullptr;
-    if (!action)
+    if (!session)
         return;
-    if (action->type & RSVP_TC_CONNECT_BANDWIDTH)
-        *xcFlags |= RSVP_XC_OUT_SEGMENT;
-    if (RSVP_IsMaster(local))
-        RSVP_DeleteCspfQueryRouteMsg(action, psb, local);
+    if (const RSVP_TC_ACTION_S *action = RSVP_TreeFind(session->actionTree, psb->leafKey)) {
+        if (action->type & RSVP_TC_CONNECT_BANDWIDTH)
+            *xcFlags |= RSVP_XC_OUT_SEGMENT;
+        if (RSVP_IsMaster(local))
+            RSVP_DeleteCspfQueryRouteMsg(action, psb, local);
+    }
     RSVP_ClearLspTcAction(RSVP_TC_CLEAR_PATHTEAR, session, psb, local);
-    if (RSVP_TC_ACTION_S *running = RSVP_TreeFind(session->actionTree, psb->leafKey))
-        running->psb = nullptr;
 }
 
 uint32_t RSVP_DeletePsb4ReleaseRes(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)

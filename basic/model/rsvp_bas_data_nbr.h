@@ -23,6 +23,14 @@ RSVP_NBR_S *RSVP_GetPrevHopNbrByPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *lo
 void RSVP_IncReferenceToNbr(RSVP_NBR_S *nbr);
 uint32_t RSVP_DecReferenceToNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CheckAndDeleteNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
+inline void RSVP_Hold(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *) // for RSVP_REF_S
+{
+    RSVP_IncReferenceToNbr(nbr);
+}
+inline void RSVP_Release(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_DecReferenceToNbr(nbr, local);
+}
 
 uint32_t RSVP_IsEmptyNbr(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_NeedDelayDelNbr(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);

@@ -103,6 +103,11 @@ inline bool RSVP_IsDetourNode(const RSVP_PSB_NBR_NODE_S *node)
 {
     return (node->FrrRole & (RSVP_ROLE_MAIN_XC | RSVP_ROLE_DETOUR_XC)) != 0;
 }
+// What happens at this node, which may be null, is for core/detour to handle.
+inline bool RSVP_IsDetourMatter(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node)
+{
+    return node && (RSVP_IsDetourNode(node) || RSVP_IsOneToOneProtected(psb));
+}
 
 // The two sides
 

@@ -85,15 +85,21 @@ static void LeaveOutBranch(RSVP_OUT_BRANCH_S *outBranch, RSVP_PSB_S *psb, uint32
         RSVP_DeleteOutBranch(&outBranch, local);
 }
 
+void RSVP_LeaveBranches(RSVP_IN_BRANCH_S *inBranch, RSVP_OUT_BRANCH_S *outBranch, RSVP_PSB_S *psb,
+                        uint32_t *isBindIdReleased, RSVP_LOCAL_DATA_S *local)
+{
+    if (inBranch)
+        LeaveInBranch(inBranch, psb, local);
+    if (outBranch)
+        LeaveOutBranch(outBranch, psb, isBindIdReleased, local);
+}
+
 uint32_t RSVP_DeletePsb4P2mp(RSVP_IN_BRANCH_S *inBranch, RSVP_OUT_BRANCH_S *outBranch, RSVP_PSB_S *psb,
                              uint32_t *isBindIdReleased, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, isBindIdReleased, local}))
         return RSVP_ERR;
-    if (inBranch)
-        LeaveInBranch(inBranch, psb, local);
-    if (outBranch)
-        LeaveOutBranch(outBranch, psb, isBindIdReleased, local);
+    RSVP_LeaveBranches(inBranch, outBranch, psb, isBindIdReleased, local);
     RSVP_LeaveInSubGroup(psb, local);
     if (psb->outSubGroup)
         RSVP_DeleteOutSubGroup(&psb->outSubGroup, local);
@@ -393,7 +399,7 @@ uint32_t RSVP_ClearLspNode(RSVP_LSP_NODE_S **lspRef, RSVP_LOCAL_DATA_S *local)
 static void ClearActions(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_FreeAll(session->actionTree, local,
-                 [local](RSVP_TC_ACTION_S *action) { RSVP_StopTimer(&action->delayTimer, local); });
+                 [local](RSVP_TC_ACTION_S *action) { RSVP_StopRecordTimer(&action->delayTimer, local); });
 }
 
 static void ClearQueue(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local)
@@ -418,12 +424,24 @@ static void ClearLspNodes(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local
     }
 }
 
-template <class Tree> static void ClearCaches(Tree &tree, RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local)
+template <class Tree> static uint32_t ClearCaches(Tree &tree, RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local)
 {
-    while (RSVP_CACHE_S *cache = RSVP_TreeFirst(tree)) {
+    uint32_t count = 0;
+    for (; RSVP_CACHE_S *cache = RSVP_TreeFirst(tree); count++) {
         cache->session = session;
         RSVP_RemoveLeafAndCache(&cache, local);
     }
+    return count;
+}
+
+uint32_t RSVP_RemoveSessionCaches(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local)
+{
+    uint32_t count = ClearCaches(session->pathSendTree, session, local);
+    count += ClearCaches(session->pathRecvTree, session, local);
+    count += ClearCaches(session->resvSendTree, session, local);
+    for (; RSVP_CACHE_LEAF_S *leaf = RSVP_TreeFirst(session->leafTree); count++)
+        RSVP_DeleteLeaf(session, &leaf, local);
+    return count + ClearCaches(session->resvRecvTree, session, local);
 }
 
 uint32_t RSVP_DeinitSessionEntry(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local)
@@ -436,13 +454,7 @@ uint32_t RSVP_DeinitSessionEntry(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S
     ClearActions(session, local);
     ClearQueue(session, local);
     ClearLspNodes(session, local);
-    ClearActions(session, local); // of blocks whose answer was being handled
-    ClearCaches(session->pathSendTree, session, local);
-    ClearCaches(session->pathRecvTree, session, local);
-    ClearCaches(session->resvSendTree, session, local);
-    while (RSVP_CACHE_LEAF_S *leaf = RSVP_TreeFirst(session->leafTree))
-        RSVP_DeleteLeaf(session, &leaf, local);
-    ClearCaches(session->resvRecvTree, session, local);
+    RSVP_RemoveSessionCaches(session, local);
     session->refCount = 0;
     return RSVP_DeleteSessionEntry(session, local);
 }

@@ -215,11 +215,8 @@ static void ForgetPeer(RSVP_NODEID_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 // The job sends the end of the task when it has reset all LSPs; without one the task is over now.
 static void ResetLsps(RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_JOB_CB_S *job = RSVP_FindResetRsvpJob(local))
-        job->resumeSession = {};
-    else
-        RSVP_CreateResetRsvpJob(nullptr, local);
-    local->lsp.resetByLsrId = 1;
+    RSVP_CreateResetRsvpJob(nullptr, local); // also in place of a reset with keys
+    local->lsp.resetByLsrId = RSVP_FindResetRsvpJob(local) != nullptr;
 }
 
 uint32_t RSVP_LsrIdChgProc(uint32_t newLsrId, uint32_t oldLsrId, RSVP_LOCAL_DATA_S *local)

@@ -31,3 +31,6 @@ uint32_t RSVP_TcContinueCspfQueryDetour(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DAT
 uint32_t RSVP_TcContinueCspfQueryDetourMp(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcessDetourfinalPath(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *upNode, RSVP_PSB_NBR_NODE_S *downNode,
                                      const RSVP_CSPF_ROUTE_RSP_S *route, RSVP_LOCAL_DATA_S *local);
+// A query could not be sent or was never answered, and its action is gone: this attempt fails, the LSP stays.
+// 'upKey' is the action's nbrKey.
+void RSVP_DetourQueryFailed(RSVP_PSB_S *psb, uint8_t actionType, const RSVP_NBR_KEY_S *upKey, RSVP_LOCAL_DATA_S *local);

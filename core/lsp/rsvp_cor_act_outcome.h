@@ -20,6 +20,10 @@ uint32_t RSVP_CoreConnectDelete(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *loc
 // LSP.
 uint32_t RSVP_CoreProcPsbUp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
-// Delete the LSP of every PSB on the branch, and the branch unless somebody holds it.
+// How many LSPs may be up; 0 for no limit.
+uint64_t RSVP_LspLimit(const RSVP_LOCAL_DATA_S *local);
+
+// Delete the LSP of every PSB on the branch, and the branch unless somebody holds it. Do not use the pointer
+// afterwards.
 void RSVP_DeleteOutBranchLsp(RSVP_OUT_BRANCH_S **outBranchRef, RSVP_LOCAL_DATA_S *local);
 void RSVP_DeleteInBranchLsp(RSVP_IN_BRANCH_S **inBranchRef, RSVP_LOCAL_DATA_S *local);

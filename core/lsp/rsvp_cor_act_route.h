@@ -3,6 +3,11 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
+enum : uint32_t { // queryKind of the detour actions; that of a route query is in core/path/rsvp_cor_path_ero.h
+    RSVP_QUERY_DETOUR_MP = 5,
+    RSVP_QUERY_FINAL_PATH = 6,
+};
+
 enum RSVP_NEXT_HOP_SOURCE : uint8_t {
     RSVP_NEXT_HOP_FROM_PATH,
     RSVP_NEXT_HOP_FROM_RECOVERY, // a Path with a RECOVERY_LABEL: it starts no reservation

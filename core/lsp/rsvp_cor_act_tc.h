@@ -3,7 +3,8 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
-inline constexpr uint32_t RSVP_TC_WAIT_AGAIN = 19; // result of a continuation whose action stays
+inline constexpr uint32_t RSVP_TC_WAIT_AGAIN = 19;       // result of a continuation whose action stays
+inline constexpr uint32_t RSVP_TC_WAITED_TOO_OFTEN = 55; // stands in for the label controller's result then
 
 // A new action of the PSB, in its session's tree. The caller fills in what its type needs and starts the monitor.
 // RSVP_NO_MEMORY, or RSVP_ERR when the PSB has an action already.
@@ -17,8 +18,8 @@ uint32_t RSVP_TcStart(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *local); // fr
 uint32_t RSVP_TcStartReserve(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_TcStartConnect(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *local);
 
-// Applies the answer that the caller has stored in the action, along with the PSB's role and branches. The action, its
-// PSB and its session may be gone afterwards.
+// Applies the answer that the caller has stored in the action. The action, its PSB and its session may be gone
+// afterwards.
 uint32_t RSVP_TcContinue(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_TcContinueReserve(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_TcContinueConnect(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *local);

@@ -2,6 +2,13 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
+struct RSVP_PSB_SIDE_S;
+
+// Reports a PSB that is missing or lacks its LSP node or session.
+bool RSVP_IsInSession(const RSVP_PSB_S *psb);
+// Takes the PSB's S2L sub-LSP out of the messages that wait in its session's queue.
+void RSVP_ClearQueuedMsgsOf(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+
 // Tears one S2L sub-LSP down, towards both sides, and clears the caller's pointer. Record the down reason first.
 uint32_t RSVP_DeleteLsp(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local);
 // The same after recording the down reason, an RSVP_LASTERR_, with an interface address.
@@ -29,6 +36,10 @@ void RSVP_CheckNbrLspUpdateRelation(uint32_t ifIndex, RSVP_NBR_S **nbrRef, uint3
 uint32_t RSVP_UpdateNbrRelationWithIntf(RSVP_NBR_S *nbr, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
 // An LSP runs over the neighbour from now on: it counts for BFD and may get a BFD session.
 void RSVP_MarkLspNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
+// Both return the PSB's node under the neighbour, with RSVP_ROLE_MAIN, or null. A neighbour that stays empty is
+// deleted.
+RSVP_PSB_NBR_NODE_S *RSVP_LinkMainDownstreamNbr(RSVP_PSB_S *psb, RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
+RSVP_PSB_NBR_NODE_S *RSVP_LinkDownstreamSide(RSVP_PSB_S *psb, const RSVP_PSB_SIDE_S &side, RSVP_LOCAL_DATA_S *local);
 // Links the PSB to the downstream neighbour that its hops or its bypass name.
 uint32_t RSVP_EstablishPsbDownStreamNbrRelation(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 

@@ -2,19 +2,13 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
-struct RSVP_PREEMPTED_LSP_S {
-    uint32_t destination; // or P2MP identifier
-    uint16_t lspId;
-    uint16_t tunnelId;
-    uint32_t tunnelExtId;
-    uint32_t sender;
-};
+struct RSVP_LSCI_LSP_KEY_S;
 
-uint32_t RSVP_ProcLscP2pPreemptMsg(const RSVP_PREEMPTED_LSP_S *preempted, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcLscP2pPreemptMsg(const RSVP_LSCI_LSP_KEY_S *preempted, RSVP_LOCAL_DATA_S *local);
 // Preempts the leaves behind one outgoing interface.
-uint32_t RSVP_ProcLscP2mpPreemptMsg(uint32_t outIfIndex, const RSVP_PREEMPTED_LSP_S *preempted,
+uint32_t RSVP_ProcLscP2mpPreemptMsg(uint32_t outIfIndex, const RSVP_LSCI_LSP_KEY_S *preempted,
                                     RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_PreemptP2mpLsp(uint32_t outIfIndex, RSVP_LSP_NODE_S *lsp, const RSVP_PREEMPTED_LSP_S *preempted,
+uint32_t RSVP_PreemptP2mpLsp(uint32_t outIfIndex, RSVP_LSP_NODE_S *lsp, const RSVP_LSCI_LSP_KEY_S *preempted,
                              RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcSoftPreemptLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local); // may delete the PSB
 uint32_t RSVP_ProcSoftPreemptTimer(void *param, RSVP_LOCAL_DATA_S *local);

@@ -4,5 +4,5 @@
 
 // The caller holds a reference on the LSP node.
 uint32_t RSVP_CoreProcS2LResvTearMsg(RSVP_LSP_NODE_S *lsp, const RSVP_S2L_SUB_LSP_KEY_S *key,
-                                     const RSVP_SENDER_TEMPLATE_KEY_S *filterSpec, const RSVP_COMM_MSG_S *msg,
+                                     const RSVP_FILTER_SPEC_NODE_S *filter, const RSVP_COMM_MSG_S *msg,
                                      RSVP_LOCAL_DATA_S *local);

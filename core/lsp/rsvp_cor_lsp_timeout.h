@@ -3,11 +3,8 @@
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_type_key.h"
 
-enum : uint32_t {
-    RSVP_TIMEOUT_PATH = 1, // no Path from upstream
-    RSVP_TIMEOUT_RESV = 2, // no Resv from downstream
-};
-// 'key' and 'hop' are those of the cache; they are copied, since the cache may go.
+// 'type' is RSVP_STATE_PATH or RSVP_STATE_RESV. 'key' and 'hop' are those of the cache; they are copied, since the
+// cache may go.
 uint32_t RSVP_CoreProcTimeOutMsg(uint32_t type, const RSVP_S2L_LEAF_KEY_S *key, const RSVP_NBR_KEY_S *hop,
                                  RSVP_LOCAL_DATA_S *local);
 

@@ -6,8 +6,6 @@
 #include "include/rsvp_type_route.h"
 
 // An LSP in a log line, from its leaf key.
-#define RSVP_LSP_ID_FMT "dest addr:0x%x, src addr:0x%x, tunnel id:%d, lsp id:%d"
-#define RSVP_LSP_ID_ARGS(key) (key).destination, (key).sender, (key).tunnelId, (key).lspId
 #define RSVP_LEAF_ID_FMT RSVP_LSP_ID_FMT ", leaf addr:0x%x"
 #define RSVP_LEAF_ID_ARGS(key) RSVP_LSP_ID_ARGS(key), (key).subLsp.leafDest
 

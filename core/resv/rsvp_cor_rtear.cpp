@@ -31,7 +31,7 @@ static void TearSender(const RSVP_COMM_MSG_S *msg, RSVP_SESSIONENTRY_S *session,
     RSVP_REF_S held(lsp, local);
     for (const RSVP_S2L_FLOW_NODE_S &s2l : filter.s2lList) {
         const RSVP_S2L_SUB_LSP_KEY_S key = RSVP_SubLspKey(filter.filterSpec, s2l.destination);
-        RSVP_CoreProcS2LResvTearMsg(lsp, &key, &filter.filterSpec, msg, local);
+        RSVP_CoreProcS2LResvTearMsg(lsp, &key, &filter, msg, local);
     }
 }
 

@@ -144,7 +144,7 @@ uint32_t RSVP_TriggerRouteSubsPsb(const RSVP_ROUTE_SUBS_NODE_S *node, const RSVP
     RSVP_TC_ACTION_S *action = RSVP_TreeFind(session->actionTree, *key);
     if (!action)
         return RSVP_FAIL("Tc Action List in Empty(" SESSION_FMT ")!\r\n", SESSION_ARGS(key));
-    if (action->type != RSVP_TC_QUREY_ROUTE || action->queryKind != RSVP_QUERY_KIND_RM)
+    if (action->type != RSVP_TC_QUREY_ROUTE || action->queryKind != RSVP_QUERY_RM)
         return RSVP_FAIL("Tc Action type isn't correct:%u, %u.\r\n", action->type, action->queryKind);
     if (!action->psb)
         return RSVP_ASSERT("an action without its PSB");

@@ -401,7 +401,7 @@ void Checker::CheckCounters()
         {"upP2pLspCount", {local->lsp.upP2pLspCount, up.upP2pLspCount}},
         {"upP2mpSubLspCount", {local->lsp.upP2mpSubLspCount, up.upP2mpSubLspCount}},
         {"queuedMsgCount", {local->lsp.queuedMsgCount, queuedMsgs}},
-        {"unblockedList", {RSVP_ListSize(local->lsp.unblockedList), unblocked}},
+        {"unblockedList", {RSVP_ListSize(local->lsp.unblockedList) + RSVP_ListSize(local->lsp.lscHeldList), unblocked}},
     };
     for (const auto &[name, values] : counters)
         Rule(values.first == values.second, "%s is %u, counted %u", name, values.first, values.second);
@@ -496,6 +496,7 @@ std::string CheckModel(RSVP_LOCAL_DATA_S *local)
 uint64_t ReachableSignalBytes(RSVP_LOCAL_DATA_S *local)
 {
     uint64_t bytes = Count(local->model.nbrTree) * sizeof(RSVP_NBR_S) +
+                     Count(local->bfd.nbrIndexTree) * sizeof(RSVP_BFD_NBR_INDEX_S) +
                      Count(local->interface.ifTree) * sizeof(RSVP_IFENTRY_S) +
                      (Count(local->interface.addrTree) + Count(local->interface.teLinkTree)) * sizeof(RSVP_ADDR_S);
     for (const RSVP_SESSIONENTRY_S &session : local->model.sessionTree) {

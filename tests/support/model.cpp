@@ -7,6 +7,7 @@
 #include "basic/model/rsvp_bas_data_del.h"
 #include "basic/model/rsvp_bas_data_link.h"
 #include "basic/model/rsvp_bas_data_lsp.h"
+#include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "include/rsvp_mem.h"
@@ -105,8 +106,10 @@ void ModelTest::Connect(RSVP_PSB_S *psb, uint32_t inIfIndex, uint32_t outIfIndex
 
 RSVP_NBR_S *ModelTest::Nbr(uint32_t nbrAddr, uint32_t ifIndex)
 {
-    RSVP_NBR_S *nbr = nullptr;
-    EXPECT_EQ(RSVP_GetOrCreateNbr(&kOwnAddr, &nbrAddr, ifIndex, &nbr, local), 0u);
+    RSVP_NBR_S *nbr = RSVP_GetNbr(&kOwnAddr, &nbrAddr, local); // on whatever interface it was first named
+    if (!nbr) {
+        EXPECT_EQ(RSVP_GetOrCreateNbr(&kOwnAddr, &nbrAddr, ifIndex, &nbr, local), 0u);
+    }
     return nbr;
 }
 
@@ -145,8 +148,9 @@ RSVP_CACHE_S ModelTest::CacheTemplate(const TestLsp &lsp, uint32_t type, uint16_
     tmpl.resvSendKey = {{lsp.lspId, lsp.subGroup}};
     tmpl.nbrAddr = tmpl.key.hop.address;
     tmpl.localAddr = kOwnAddr;
-    tmpl.inIfIndex = 1;
-    tmpl.outIfIndex = 2;
+    bool isResv = type == RSVP_CACHE_RESV_SEND || type == RSVP_CACHE_RESV_RECV; // it travels the other way
+    tmpl.inIfIndex = isResv ? 2 : 1;
+    tmpl.outIfIndex = isResv ? 1 : 2;
     tmpl.msgLength = length;
     return tmpl;
 }

@@ -462,8 +462,9 @@ TEST_F(ModelLife, HoldsAfterEveryStep)
             component.FailAllocation(isShort ? 1 + Any(10) : 0);
             Step();
             component.FailAllocation(0);
-            size_t assertions = TakeAssertions(); // without memory some are due
-            ASSERT_TRUE(isShort || assertions == 0);
+            if (isShort)
+                TakeAssertions(); // without memory some are due
+            ASSERT_EQ(component.Assertions(), std::vector<std::string>{});
             ASSERT_EQ(CheckModel(local), "");
             most = std::max(most, local->model.totalPsbCount);
         }
