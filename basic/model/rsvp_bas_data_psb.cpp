@@ -109,18 +109,6 @@ void RSVP_FreeUnknownObjs(RSVP_SLIST_S<RSVP_UNKNOWN_OBJ_S> *list, RSVP_LOCAL_DAT
     RSVP_FreeAll(*list, local, [local](RSVP_UNKNOWN_OBJ_S *object) { RSVP_Free(&object->body, local); });
 }
 
-static void TakeUnknownObjs(RSVP_COMM_MSG_S *msg, RSVP_SLIST_S<RSVP_UNKNOWN_OBJ_S> *list, RSVP_OBJECT_SET_S *objects,
-                            RSVP_LOCAL_DATA_S *local)
-{
-    RSVP_ClearObject(*objects, RSVP_HAS_UNKNOWN);
-    RSVP_FreeUnknownObjs(list, local);
-    *list = msg->unknownList;
-    if (RSVP_SListSize(*list) != 0)
-        RSVP_SetObject(*objects, RSVP_HAS_UNKNOWN);
-    msg->unknownList = {};
-    RSVP_ClearObject(msg->mask, RSVP_HAS_UNKNOWN);
-}
-
 static RSVP_UNKNOWN_OBJ_S *CopyUnknownObj(const RSVP_UNKNOWN_OBJ_S &object, RSVP_LOCAL_DATA_S *local)
 {
     auto *copy = RSVP_New<RSVP_UNKNOWN_OBJ_S>(RSVP_MEM_SIGNAL, local);
@@ -169,8 +157,7 @@ uint32_t RSVP_RecordResvUnknownObj(RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_L
 {
     if (RSVP_AnyNull({msg, psb, local}))
         return RSVP_ERR;
-    TakeUnknownObjs(msg, &psb->resvUnknownList, &psb->resvObjects, local);
-    return RSVP_OK;
+    return RSVP_CopyUnknownObjs(&psb->resvUnknownList, &psb->resvObjects, msg->unknownList, local);
 }
 
 // Compares the bodies of two objects of the same length, which counts their 4-byte heads.

@@ -16,7 +16,7 @@ RSVP_PSB_S *RSVP_GetPsbByLeafKey(const RSVP_S2L_LEAF_KEY_S *key, RSVP_LOCAL_DATA
 RSVP_PSB_S *RSVP_GetPsbByDownStreamMsg(const RSVP_LSP_NODE_S *lsp, const RSVP_S2L_SUB_LSP_KEY_S *key,
                                        RSVP_LOCAL_DATA_S *local);
 
-// Unknown objects. Those of a Path are copied, since each of its S2L sub-LSPs needs them.
+// Unknown objects. They are copied, since each S2L sub-LSP of the message needs them.
 uint32_t RSVP_RecordUnknownObjInPsb(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // Replaces the list 'to' and keeps its mark in 'objects' in step. RSVP_NO_MEMORY leaves both as they were.
 uint32_t RSVP_CopyUnknownObjs(RSVP_SLIST_S<RSVP_UNKNOWN_OBJ_S> *to, RSVP_OBJECT_SET_S *objects,

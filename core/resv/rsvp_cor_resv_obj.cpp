@@ -2,6 +2,7 @@
 // (RFC 3209 3.2), LSP_ATTRIBUTES (RFC 6790 5.2) and unknown objects. The RRO is in rsvp_cor_resv_rro.
 #include "core/resv/rsvp_cor_resv_obj.h"
 
+#include "basic/codec/rsvp_bas_encdec_head.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "core/resv/rsvp_cor_resv_cfg.h"
@@ -27,10 +28,9 @@ RSVP_HOP_S RSVP_HopToUpstream(const RSVP_PSB_S *psb, const RSVP_LOCAL_DATA_S *lo
 
 void RSVP_AddressMsg(RSVP_COMM_MSG_S *msg, const RSVP_NBR_KEY_S &nbrKey, uint32_t outIfIndex)
 {
-    static constexpr uint8_t kVersion = 0x10;
     static constexpr uint8_t kTtl = 255;
     msg->isFormed = 1;
-    msg->head.versionFlags = kVersion;
+    msg->head.versionFlags = RSVP_VERSION_1;
     msg->head.sendTtl = kTtl;
     msg->ipTtl = kTtl;
     msg->inIfIndex = RSVP_NONE;

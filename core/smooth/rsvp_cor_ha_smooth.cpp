@@ -3,9 +3,6 @@
 // Here are the two state machines that every peer shares, their runner, and what follows when the last peer is done.
 #include "core/smooth/rsvp_cor_ha_smooth.h"
 
-#include <cstring>
-
-#include "basic/peers/rsvp_bas_mmgr.h"
 #include "core/bypass/rsvp_cor_frr_job.h"
 #include "core/detour/rsvp_cor_detour.h"
 #include "core/peers/rsvp_cor_ha_timer.h"
@@ -13,7 +10,6 @@
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_type_instance.h"
-#include "platform/channel.h"
 #include "platform/log.h"
 
 static constexpr RSVP_SOURCE_S kSource{1069, "rsvp_cor_ha_smooth"};
@@ -182,17 +178,6 @@ void RSVP_LogSmoothStateChange(const char *oldState, const char *newState, const
                newState, peerName, reason);
     SSP_DiagLog(local->RsvpCid, kStateChanged, "%s%s%s%x%s%x%s", oldState, newState, "RSVP", local->RsvpCid, peerName,
                 peerPid, reason);
-}
-
-uint32_t RSVP_WithdrawFromChannel(MmgrInst *inst, uint32_t op, const void *probe, uint32_t size,
-                                  RSVP_LOCAL_DATA_S *local)
-{
-    void *entry = inst ? RSVP_AllocSendEntry(inst, size, local) : nullptr;
-    if (!entry)
-        return RSVP_FAIL("Alloc user data mem for rsvp msg fail.");
-    std::memcpy(entry, probe, size);
-    APPMMGR_CancelMsg(inst, op, entry, local);
-    return RSVP_OK;
 }
 
 // Whether a peer is in a state for which 'isBusy' holds, or ages. BFD does not count: nothing waits for it.

@@ -92,9 +92,6 @@ const char *RSVP_SmoothReason(uint32_t state);
 void RSVP_LogSmoothStateChange(const char *oldState, const char *newState, const char *peerName, uint32_t peerPid,
                                const char *reason, RSVP_LOCAL_DATA_S *local);
 
-// Withdraws what equals 'probe' from a peer's channel, sent or not. RSVP_ERR only when there is no room for the probe.
-uint32_t RSVP_WithdrawFromChannel(MmgrInst *inst, uint32_t op, const void *probe, uint32_t size,
-                                  RSVP_LOCAL_DATA_S *local);
 inline constexpr uint32_t RSVP_SEQ_RESTART = 1; // mode of APPMMGR_ResetSeqType
 
 // 1 while no smoothing and no verification runs with any peer.

@@ -51,8 +51,11 @@ static RSVP_PEER_TLV_S FirstTlv(const uint8_t *msg)
 
 static uint32_t Withdraw(uint32_t op, uint32_t keyKind, RSVP_LOCAL_DATA_S *local)
 {
-    const uint32_t probe[6] = {keyKind};
-    return RSVP_WithdrawFromChannel(local->peers.tem.inst, op, probe, sizeof(probe), local);
+    void *probe = RSVP_NewTemProbe(keyKind, 0, local);
+    if (!probe)
+        return RSVP_FAIL("Alloc user data mem for rsvp msg fail.");
+    APPMMGR_CancelMsg(local->peers.tem.inst, op, probe, local);
+    return RSVP_OK;
 }
 
 uint32_t RSVP_HA_CancelBatchUpdateEndToTem(RSVP_LOCAL_DATA_S *local)

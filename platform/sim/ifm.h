@@ -21,6 +21,7 @@ class InterfaceManager
     uint32_t Pid() const { return component->Pid(); }
     Component &GetComponent() const { return *component; }
     size_t Subscriptions() const { return subscriptions.size(); }
+    void ForgetSubscriptions() { subscriptions.clear(); } // as a restart does
 
   private:
     using Bytes = std::vector<uint8_t>;
