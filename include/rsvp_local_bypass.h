@@ -8,6 +8,11 @@ enum : uint8_t { // automatic bypass tunnels of the instance and of an interface
     RSVP_AUTO_FRR_GLOBAL = 0, // interfaces alone: as the instance
     RSVP_AUTO_FRR_OFF = 4,
 };
+enum : uint32_t { // srlgMode: whether a bypass tunnel avoids the SRLGs of the link that it protects
+    RSVP_SRLG_NONE = 0,
+    RSVP_SRLG_STRICT = 1,
+    RSVP_SRLG_PREFER = 2,
+};
 inline constexpr uint32_t RSVP_FRR_TIMER_MS = 15000; // FrrTimerInterval to begin with
 
 struct RSVP_LOCAL_BYPASS_S {
@@ -18,7 +23,7 @@ struct RSVP_LOCAL_BYPASS_S {
 
     uint8_t GlobalAutoType; // automatic bypass tunnels: RSVP_AUTO_FRR_
     uint8_t p2mpAutoFrr;    // 1 on
-    uint32_t srlgMode;      // 0 none, 1 strict, 2 prefer
+    uint32_t srlgMode;      // RSVP_SRLG_
     uint32_t bwCompatible;  // 1: bandwidth as older routers send it
     uint32_t frrTimerWeight;
     uint32_t GlobalBypassSeqNoHigh; // version of the bypass information, 64 bits in two words

@@ -34,6 +34,9 @@ enum : uint32_t { // IfFlag: work that is owed for the interface
     RSVP_IF_TASK_P2MP_DISABLE = 0x20,
     RSVP_IF_FREED = 0x40, // alone: tells the standby that the entry is gone
     RSVP_IF_TASK_GSHUT = 0x80,
+
+    RSVP_IF_TASKS_GMPLS = RSVP_IF_TASK_GMPLS_CHANGE | RSVP_IF_TASK_GMPLS_DOWN,
+    RSVP_IF_TASKS_MAIN = RSVP_IF_TASK_DOWN | RSVP_IF_TASK_DISABLE | RSVP_IF_TASKS_GMPLS, // these keep the entry
 };
 enum : uint32_t { // sockBindState
     RSVP_BINDSOCK_UNBOUND = 0,
@@ -142,6 +145,13 @@ inline uint32_t RSVP_TeLinkId(const RSVP_IFENTRY_S *ifEntry)
 {
     bool isTeLink = ifEntry->ucIfPhyType == RSVP_IF_TE_LINK && ifEntry->MainIpAddr != 0;
     return isTeLink ? ifEntry->MainIpAddr : 0xFFFFFFFF;
+}
+
+// An interface that is followed by a subscription of its own: not the default entry, a TE link or a loopback.
+inline bool RSVP_IsOrdinaryIf(const RSVP_IFENTRY_S *ifEntry)
+{
+    return ifEntry->IfIndex != RSVP_DEFAULT_IF && ifEntry->ucIfPhyType != RSVP_IF_TE_LINK &&
+           ifEntry->ucIfPhyType != RSVP_IF_LOOPBACK;
 }
 
 // A loopback of the configuration, with or without RSVP on it.

@@ -129,8 +129,6 @@ struct RSVP_PATH_PART_S { // Path and Recovery Path
 
     // Diffserv-aware TE
     RSVP_CLASSTYPE_S classType; // count 1: CLASSTYPE, 2 to 8: extended class type
-    float bandwidth;            // bytes per second
-    float requestedBandwidth;   // bytes per second, as the tunnel manager asked for it
 
     // GMPLS
     RSVP_POLICY_DATA_S policy;

@@ -59,7 +59,10 @@ uint32_t RSVP_BFD_InitStateSubsFsm(RSVP_LOCAL_DATA_S *)
     return RSVP_OK;
 }
 
-void RSVP_BFD_OnBfdCfgEvent(const RSVP_BFD_CFG_EVENT_S *, RSVP_LOCAL_DATA_S *) {}
+uint32_t RSVP_BFD_OnBfdCfgEvent(const RSVP_BFD_CFG_EVENT_S *event, RSVP_LOCAL_DATA_S *)
+{
+    return event->capability == RSVP_BFD_CFG_ENABLED ? RSVP_PENDING_GAP() : RSVP_OK;
+}
 
 int32_t RSVP_BFD_GetActualBfdTosExp(const RSVP_BFD_PARAM_S *, RSVP_LOCAL_DATA_S *)
 {

@@ -20,7 +20,7 @@ using namespace std::chrono_literals;
 
 namespace
 {
-constexpr size_t kHeadSize = 20;
+constexpr size_t kHeadSize = CMF_REQ_HEADER_SIZE;
 constexpr size_t kAtomSize = 16;
 constexpr size_t kOptionRoom = 64; // displays read a whole key without looking at its length
 constexpr size_t kLongestOption = 4096;

@@ -4,6 +4,8 @@
 #pragma once
 #include "platform/types.h"
 
+inline constexpr uint32_t CMF_REQ_HEADER_SIZE = 20; // a request begins with its length, 16 bits
+
 enum : uint8_t { // byte 3 of a request
     CMF_REQ_CONFIG = 0,
     CMF_REQ_ACTION = 2,

@@ -103,10 +103,8 @@ std::vector<Bytes> ConfigDb::Records(uint32_t classId) const
 
 uint32_t ConfigDb::Begin(uint32_t table, const CMF_DB_COND_S *cond)
 {
-    if (isSelectToFail) {
-        isSelectToFail = false;
+    if (selectsToFailure != 0 && --selectsToFailure == 0)
         return 0;
-    }
     Selection selection{.table = table};
     for (size_t i = 0; cond && i < cond->count; i++) {
         if (i == std::size(cond->item) || cond->item[i].oper != 0)

@@ -14,6 +14,7 @@ enum : uint8_t { // byte 3 of a message
     IFM_MSG_SUBSCRIBE = 6,
     IFM_MSG_UNSUBSCRIBE = 7,
     IFM_MSG_BATCH_UPDATE = 8,
+    IFM_MSG_KEEPALIVE = 9,
     IFM_MSG_UPDATE = 10,
     IFM_MSG_QUERY = 11,
     IFM_MSG_REGISTER = 13,

@@ -11,6 +11,7 @@
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_lsp.h"
 #include "core/config/rsvp_cor_dste.h"
+#include "core/config/rsvp_cor_dste_cfg.h"
 #include "core/lsp/rsvp_cor_act_tc.h"
 #include "core/lsp/rsvp_cor_lsp_preempt.h"
 #include "core/peers/rsvp_cor_ha_status.h"

@@ -1,10 +1,7 @@
 #include "basic/interface/rsvp_bas_data_if.h"
 
-#include <cstdio>
-
 #include "basic/capture/rsvp_bas_tracksource.h"
-#include "basic/maintain/rsvp_bas_black_box.h"
-#include "basic/maintain/rsvp_bas_event_log.h"
+#include "basic/interface/rsvp_bas_ifm.h"
 #include "basic/maintain/rsvp_bas_fm_conflict.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/socket/rsvp_bas_sock_path.h"
@@ -12,7 +9,7 @@
 #include "core/backup/rsvp_cor_ha_rbackup_if.h"
 #include "core/bfd/rsvp_cor_bfd_cfghandler.h"
 #include "core/bypass/rsvp_cor_frr_timer.h"
-#include "core/interface/rsvp_cor_if.h"
+#include "core/interface/rsvp_cor_if_addr.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_free_all.h"
@@ -105,6 +102,24 @@ bool RSVP_IsLocalAddr(uint32_t address, const RSVP_LOCAL_DATA_S *local)
     return addr && addr->socket.closingFlag == 0;
 }
 
+// The main tasks of an interface are owed together, the end of P2MP by itself.
+static uint32_t OwedJobs(uint32_t tasks)
+{
+    return uint32_t{(tasks & RSVP_IF_TASKS_MAIN) != 0} + uint32_t{(tasks & RSVP_IF_TASK_P2MP_DISABLE) != 0};
+}
+
+void RSVP_ChangeIfTasks(RSVP_IFENTRY_S *ifEntry, uint32_t set, uint32_t clear, RSVP_LOCAL_DATA_S *local)
+{
+    uint32_t owed = OwedJobs(ifEntry->IfFlag);
+    ifEntry->IfFlag = (ifEntry->IfFlag & ~clear) | set;
+    if (RSVP_IsMaster(local))
+        return;
+    for (; owed < OwedJobs(ifEntry->IfFlag); owed++)
+        RSVP_CountUp(local->peers.HaIfBatchTaskCnt);
+    for (; owed > OwedJobs(ifEntry->IfFlag); owed--)
+        RSVP_CountDown(local->peers.HaIfBatchTaskCnt);
+}
+
 // Addresses
 
 RSVP_ADDR_S *RSVP_NewAddr(uint32_t address, uint32_t prefixLen, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
@@ -168,10 +183,8 @@ static void ReleaseAddr(RSVP_IFENTRY_S *ifEntry, RSVP_ADDR_S *addr, RSVP_LOCAL_D
 
 static bool IsNeeded(const RSVP_IFENTRY_S *ifEntry)
 {
-    constexpr uint32_t kOwedWork =
-        RSVP_IF_TASK_DOWN | RSVP_IF_TASK_DISABLE | RSVP_IF_TASK_GMPLS_CHANGE | RSVP_IF_TASK_GMPLS_DOWN;
     return ifEntry->rsvpEnable != 0 || ifEntry->teLinkEnable != 0 || ifEntry->isGmplsTeLink == 1 ||
-           ifEntry->subscrState != RSVP_IF_SUB_NONE || (ifEntry->IfFlag & kOwedWork) != 0 ||
+           ifEntry->subscrState != RSVP_IF_SUB_NONE || (ifEntry->IfFlag & RSVP_IF_TASKS_MAIN) != 0 ||
            ifEntry->sockBindState != RSVP_BINDSOCK_UNBOUND;
 }
 
@@ -181,6 +194,7 @@ void RSVP_FreeIfEntry(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
         return;
     for (RSVP_ADDR_S &addr : ifEntry->addrList) // what could not be deleted is on its own from now on
         RSVP_ListRemove(ifEntry->addrList, &addr);
+    RSVP_ChangeIfTasks(ifEntry, 0, ifEntry->IfFlag, local);
     RSVP_ReleaseCfgAuth(&ifEntry->pstCfgAutu, local);
     RSVP_Free(&ifEntry->frrAttr, local);
     RSVP_StopRsvpFrrAttrTimer(ifEntry, local);
@@ -253,7 +267,9 @@ uint32_t RSVP_ProcLoopbackIfEntry(uint32_t ifIndex, const RSVP_IFM_ADDR_S *recor
     uint32_t ret = RSVP_CreateIfEntry(ifIndex, &ifEntry, local);
     if (ret != RSVP_OK && ret != RSVP_EXISTS)
         return ret;
-    if (ifEntry->MainIpAddr == record->address)
+    const bool isLentOut =
+        RSVP_ListSize(ifEntry->addrList) == 0 && record->address != local->LsrId; // to a former LSR-ID
+    if (ifEntry->MainIpAddr == record->address && !isLentOut)
         return RSVP_OK;
     ret = RSVP_UpdateLoopbackIfEntry(ifEntry, record, local);
     if (ret == RSVP_OK)
@@ -313,15 +329,6 @@ uint32_t RSVP_UpdateLoopbackIpAddr(RSVP_IFENTRY_S *ifEntry, const RSVP_IFM_ADDR_
     return RSVP_OK;
 }
 
-static void RecordAddress(const RSVP_IFENTRY_S *ifEntry, uint32_t address, RSVP_LOCAL_DATA_S *local)
-{
-    const uint8_t tag[8] = {1};
-    char text[128];
-    snprintf(text, sizeof(text), "%sProc if add addr, ifEntry version=%u, ifIndex=%u, addr=0x%x.\r\n",
-             local->interface.isVerifying == 1 ? "[VERIFY]" : "", ifEntry->ifmVer, ifEntry->IfIndex, address);
-    RSVP_RecoredBlackBox(local, tag, text);
-}
-
 uint32_t RSVP_AddLoopbackIpAddr(RSVP_IFENTRY_S *ifEntry, const RSVP_IFM_ADDR_S *record, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({ifEntry, record, local}))
@@ -339,7 +346,8 @@ uint32_t RSVP_AddLoopbackIpAddr(RSVP_IFENTRY_S *ifEntry, const RSVP_IFM_ADDR_S *
     }
     ifEntry->MainIpAddr = addr->address;
     RSVP_ListPushFront(ifEntry->addrList, addr);
-    RecordAddress(ifEntry, addr->address, local);
+    RSVP_IfmItemBlackBox(local, "Proc if add addr, ifEntry version=%u, ifIndex=%u, addr=0x%x.\r\n", ifEntry->ifmVer,
+                         ifEntry->IfIndex, addr->address);
     return RSVP_OK;
 }
 

@@ -9,6 +9,9 @@ RSVP_IFENTRY_S *RSVP_FindIfEntry(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
 // What is counted for the interface, made when there is none yet. Null without the interface or without memory.
 RSVP_IFENTRY_STAT_INFO_S *RSVP_GetIfentryStatInfoByIfIndex(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_GetIfEntryByAddr(uint32_t address, RSVP_IFENTRY_S **out, RSVP_LOCAL_DATA_S *local);
+// The one way to change the RSVP_IF_TASK_ bits; 'set' wins. The standby counts the jobs that a switchover would have to
+// start.
+void RSVP_ChangeIfTasks(RSVP_IFENTRY_S *ifEntry, uint32_t set, uint32_t clear, RSVP_LOCAL_DATA_S *local);
 // Deletes the entry unless something still needs it. RSVP_OK in both cases.
 uint32_t RSVP_DeleteIfEntryByPointer(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
 // Frees the entry whatever needs it, and in this copy alone. Its addresses stay.

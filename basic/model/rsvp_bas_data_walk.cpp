@@ -1,5 +1,6 @@
 #include "basic/model/rsvp_bas_data_walk.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "basic/detour/rsvp_bas_detour.h"
@@ -335,16 +336,32 @@ RSVP_PSB_S *RSVP_PsbIter_ForwardDel(RSVP_PSB_ITERATOR_S *iter, RSVP_LOCAL_DATA_S
     return iter->current;
 }
 
-struct RSVP_VISIT_DATA_S { // job->data; a copy of the argument follows
-    RSVP_PSB_VISIT visit;
-};
-static void *VisitArg(RSVP_VISIT_DATA_S *data)
+uint32_t RSVP_WalkPsbSlice(RSVP_S2L_LEAF_KEY_S *resume, uint32_t limit, RSVP_PSB_VISIT visit, void *arg,
+                           RSVP_LOCAL_DATA_S *local)
 {
-    return data + 1;
+    for (uint32_t done = 0; done < limit;) {
+        RSVP_S2L_LEAF_KEY_S key = *resume;
+        RSVP_PSB_S *psb = RSVP_GetFirstPsbByStartKey(&key, local);
+        if (!psb)
+            return RSVP_BKGD_COMPLETE;
+        uint32_t isStartIncluded = 0;
+        const RSVP_PSB_S *next = RSVP_GetNextPsb(psb, &kAnyPsb, &isStartIncluded, local);
+        if (next)
+            *resume = next->leafKey;
+        done += visit(psb, arg, local);
+        if (!next)
+            return RSVP_BKGD_COMPLETE;
+    }
+    return RSVP_BKGD_CONTINUE;
 }
 
-static constexpr RSVP_JOB_DEF_S kVisitAllJob{
-    .jobType = RSVP_JOBTYPE_SLOW_LOWEST, .exists = "Visit all psb job exists.", .source = &kSource};
+// The job's data is the queue of its visits, the present one first; its first parameter is the size of that queue.
+struct VISIT_S {
+    RSVP_PSB_VISIT visit;
+    size_t size; // with the copy of the argument, which follows
+};
+
+static constexpr RSVP_JOB_DEF_S kVisitAllJob{.jobType = RSVP_JOBTYPE_SLOW_LOWEST};
 
 uint32_t RSVP_StartVisitAllPsb(RSVP_PSB_VISIT visit, const void *arg, uint32_t argLength, RSVP_LOCAL_DATA_S *local)
 {
@@ -354,25 +371,38 @@ uint32_t RSVP_StartVisitAllPsb(RSVP_PSB_VISIT visit, const void *arg, uint32_t a
         RSVP_TRACE(RSVP_DBG_EVENT, "None session exists.");
         return RSVP_OK;
     }
-    auto *data =
-        static_cast<RSVP_VISIT_DATA_S *>(RSVP_AllocZeroed(RSVP_MEM_JOB, sizeof(RSVP_VISIT_DATA_S) + argLength, local));
-    uint32_t ret = RSVP_NO_MEMORY;
-    if (data) {
-        data->visit = visit;
-        if (argLength != 0)
-            std::memcpy(VisitArg(data), arg, argLength);
-        ret = RSVP_StartJob(kVisitAllJob, {.kind = RSVP_JOB_VISIT_ALL_PSB, .globalKey = local->RsvpPid, .data = data},
-                            local);
+    RSVP_JOB_CB_S wanted{.kind = RSVP_JOB_VISIT_ALL_PSB, .globalKey = local->RsvpPid};
+    RSVP_JOB_CB_S *running = RSVP_FindJob(&wanted, RSVP_JOBTREE_GLOBAL, local);
+    RSVP_JOB_CB_S &job = running ? *running : wanted;
+
+    const size_t queued = job.param[0];
+    const VISIT_S added{visit,
+                        sizeof(VISIT_S) + (argLength + alignof(VISIT_S) - 1) / alignof(VISIT_S) * alignof(VISIT_S)};
+    auto *queue = RSVP_NewArray<uint8_t>(RSVP_MEM_JOB, queued + added.size, local);
+    if (!queue)
+        return RSVP_NO_MEMORY;
+    std::copy_n(static_cast<const uint8_t *>(job.data), queued, queue);
+    std::memcpy(queue + queued, &added, sizeof(added));
+    std::copy_n(static_cast<const uint8_t *>(arg), argLength, queue + queued + sizeof(added));
+    RSVP_Free(&job.data, local);
+    job.data = queue;
+    job.param[0] = static_cast<uint32_t>(queued + added.size);
+
+    if (running) {
+        RSVP_TRACE(RSVP_DBG_EVENT, "Visit all psb job exists.");
+        return RSVP_OK;
     }
-    if (ret != RSVP_EXISTS)
-        RSVP_TRACE(RSVP_DBG_EVENT, "Create visit all psb job(ret = %u).", ret);
+    const uint32_t ret = RSVP_StartJob(kVisitAllJob, wanted, local);
+    RSVP_TRACE(RSVP_DBG_EVENT, "Create visit all psb job(ret = %u).", ret);
     return ret;
 }
 
-static void VisitPsb(RSVP_PSB_S *psb, RSVP_VISIT_DATA_S *data, RSVP_LOCAL_DATA_S *local)
+static uint32_t VisitPsb(RSVP_PSB_S *psb, void *queue, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_TRACE(RSVP_DBG_EVENT, "Visiting one psb...\r\n" RSVP_PSB_FMT, RSVP_PSB_ARGS(psb));
-    data->visit(psb, VisitArg(data), local);
+    auto *present = static_cast<VISIT_S *>(queue);
+    present->visit(psb, present + 1, local);
+    return 1;
 }
 
 uint32_t RSVP_BkgdVisitAllPsb(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
@@ -383,19 +413,12 @@ uint32_t RSVP_BkgdVisitAllPsb(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
     RSVP_S2L_LEAF_KEY_S &resume = job->resumeLeaf;
     RSVP_TRACE(RSVP_DBG_EVENT, "Visit all psb task one schedule start, begin with key[%u, %u, 0x%x].", resume.tunnelId,
                resume.lspId, resume.subLsp.leafDest);
-    // The visitor may delete its block and others with it, so the next one is remembered by its key.
-    for (uint32_t visited = 0; visited < kPerRun; visited++) {
-        RSVP_S2L_LEAF_KEY_S key = resume;
-        RSVP_PSB_S *psb = RSVP_GetFirstPsbByStartKey(&key, local);
-        if (!psb)
-            return RSVP_BKGD_COMPLETE;
-        uint32_t isStartIncluded = 0;
-        const RSVP_PSB_S *next = RSVP_GetNextPsb(psb, &kAnyPsb, &isStartIncluded, local);
-        if (next)
-            resume = next->leafKey;
-        VisitPsb(psb, static_cast<RSVP_VISIT_DATA_S *>(job->data), local);
-        if (!next)
-            return RSVP_BKGD_COMPLETE;
-    }
-    return RSVP_BKGD_CONTINUE;
+    if (RSVP_WalkPsbSlice(&resume, kPerRun, VisitPsb, job->data, local) == RSVP_BKGD_CONTINUE)
+        return RSVP_BKGD_CONTINUE;
+
+    const size_t finished = static_cast<const VISIT_S *>(job->data)->size;
+    job->param[0] -= static_cast<uint32_t>(finished);
+    std::memmove(job->data, static_cast<const uint8_t *>(job->data) + finished, job->param[0]);
+    resume = {};
+    return job->param[0] != 0 ? RSVP_BKGD_CONTINUE : RSVP_BKGD_COMPLETE;
 }

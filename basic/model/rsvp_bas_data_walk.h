@@ -34,8 +34,13 @@ uint32_t RSVP_CreatePsbIterator(RSVP_PSB_ITERATOR_S *iter, RSVP_PSB_S *start, co
 RSVP_PSB_S *RSVP_PsbIter_Next(RSVP_PSB_ITERATOR_S *iter, RSVP_LOCAL_DATA_S *local);
 RSVP_PSB_S *RSVP_PsbIter_ForwardDel(RSVP_PSB_ITERATOR_S *iter, RSVP_LOCAL_DATA_S *local);
 
-// Calls 'visit' for every block, in slices, with a copy of the argument. RSVP_EXISTS when such a visit is under way:
-// the new one is not queued, repeat it.
+// One slice over all PSBs from 'resume' on, until the results of 'visit' add up to 'limit'. The next key is saved
+// before each visit, which may therefore delete any PSB. Returns RSVP_BKGD_COMPLETE or RSVP_BKGD_CONTINUE.
+uint32_t RSVP_WalkPsbSlice(RSVP_S2L_LEAF_KEY_S *resume, uint32_t limit, RSVP_PSB_VISIT visit, void *arg,
+                           RSVP_LOCAL_DATA_S *local);
+
+// Calls 'visit' for every PSB, in slices, with a copy of the argument. While another visit is under way this one waits
+// for its turn. Not to be called by a visitor.
 uint32_t RSVP_StartVisitAllPsb(RSVP_PSB_VISIT visit, const void *arg, uint32_t argLength, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_BkgdVisitAllPsb(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
 

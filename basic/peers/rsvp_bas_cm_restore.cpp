@@ -6,15 +6,18 @@
 #include "basic/peers/rsvp_bas_cm.h"
 #include "basic/peers/rsvp_bas_mmgr_ssp.h"
 #include "core/config/rsvp_cor_cfg.h"
+#include "core/config/rsvp_cor_cfg_feature.h"
 #include "core/config/rsvp_cor_cfg_global.h"
 #include "core/config/rsvp_cor_cfg_lsrid.h"
-#include "core/config/rsvp_cor_dste.h"
+#include "core/config/rsvp_cor_cfg_trace.h"
+#include "core/config/rsvp_cor_dste_cfg.h"
 #include "core/hello/rsvp_cor_hello.h"
 #include "core/interface/rsvp_cor_if_cfg.h"
 #include "core/peers/rsvp_cor_ha_timer.h"
 #include "core/reliable/rsvp_cor_auth_cfg.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_config_class.h"
+#include "include/rsvp_config_record.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
@@ -34,54 +37,47 @@ static constexpr uint32_t kNoSelect = RSVP_NONE;
 static constexpr uint32_t kIfPerSlice = 300;
 static constexpr uint32_t kRecordsPerSlice = 200;
 
-// The first word of a diagnosis record tells which switch it is.
+// The switches of other applications are stored in the same class, and are no failure here.
 static uint32_t RestoreOrluApp(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local)
 {
-    enum : uint32_t { APPLICATION = 11, HEALTH = 21 };
-    switch (LoadBe32(record)) {
-    case APPLICATION:
-        return RSVP_ProcOrluAppsSwitch(record, operation, local);
-    case HEALTH:
-        return RSVP_ProcOrluAppsHealthSwitch(record, operation, local);
-    default:
-        return RSVP_OK;
-    }
+    RSVP_ProcOrluAppRecord(record, operation, local);
+    return RSVP_OK;
 }
 
 // clang-format off
 constinit const RSVP_RESTORE_VIEW_S g_rsvpRestoreViews[RSVP_RESTORE_VIEWS] = {
-    // class                  length default handler
-    {RSVP_CFG_LABEL_ADVERTISE, 18,  0, RSVP_CfgDamLabelAdvertiseFromRestore},
-    {RSVP_CFG_TE_SITE,         21,  0, RSVP_CfgDamViewRsvpVMplsTeSite},
-    {RSVP_CFG_GLOBAL,          119, 0, RSVP_ProcGlobalConfigFromRestore},
-    {RSVP_CFG_DSTE_MODEL,      8,   0, RSVP_CfgDsTeBcModel},
-    {RSVP_CFG_DSTE_CLASS_MAP,  52,  0, RSVP_CfgDsTeClassMapping},
-    {RSVP_CFG_VERIFY_PERIOD,   12,  0, RSVP_ProcPeriodVerifyCfg},
-    {RSVP_CFG_CSPF,            4,   0, RSVP_ProcCfgCsfpEnable},
-    {RSVP_CFG_INTERFACE,       499, 0, RSVP_ProcIfConfig},
-    {RSVP_CFG_TE_LINK,         25,  0, RSVP_CfgTeLinkOnInterface},
-    {RSVP_CFG_IF_PACKET_TRACE, 8,   0, RSVP_TriggerIfPktTrace},
-    {RSVP_CFG_LOOPBACK,        8,   1, RSVP_ProcLoopbackConfig},
-    {RSVP_CFG_LMP_PEER,        24,  0, RSVP_ProcCfgLmpPeer},
-    {RSVP_CFG_PEER,            461, 0, RSVP_ProcNbrConfig},
-    {RSVP_CFG_PEER_KEYCHAIN,   14,  0, RSVP_CfgKeychainOnPeer},
-    {RSVP_CFG_NODE_ID_NBR,     4,   0, RSVP_ProcCfgNodeIdNbr},
-    {RSVP_CFG_IP_PACKET_TRACE, 8,   0, RSVP_TriggerIpPktTrace},
-    {RSVP_CFG_P2MP_TE,         8,   0, RSVP_CfgP2mpTeSet},
-    {RSVP_CFG_LSP_THRESHOLD,   12,  0, RSVP_ProcMplsThresholdUpdate},
-    {RSVP_CFG_VERIFY_SWITCH,   11,  0, RSVP_ProcSysVrfcUpdate},
-    {RSVP_CFG_ORLU_GLOBAL,     4,   1, RSVP_ProcOrluGlobalSwitch},
-    {RSVP_CFG_ORLU_APP,        8,   1, RestoreOrluApp},
-    {RSVP_CFG_IF_BYPASS_ATTR,  31,  1, RSVP_ProcBypassAttrOnInterface},
-    {RSVP_CFG_SESSION_CAR,     64,  1, RSVP_ProcSessionCarDefaultValue},
-    {RSVP_CFG_MPLS_DEFAULT,    8,   1, RSVP_ProcMplsCommDefaultCfg},
-    {RSVP_CFG_MICRO_CAR,       4,   0, RSVP_ProcMicroCarCapability},
+    // class                      length                        default, handler
+    {RSVP_CFG_LABEL_ADVERTISE,    RSVP_CFG_LABEL_ADVERTISE_LEN, 0, RSVP_CfgDamLabelAdvertiseFromRestore},
+    {RSVP_CFG_TE_SITE,            RSVP_CFG_TE_SITE_LEN,         0, RSVP_CfgDamViewRsvpVMplsTeSite},
+    {RSVP_CFG_GLOBAL,             RSVP_CFG_GLOBAL_LEN,          0, RSVP_ProcGlobalConfigFromRestore},
+    {RSVP_CFG_DSTE_MODEL,         RSVP_CFG_DSTE_MODEL_LEN,      0, RSVP_CfgDsTeBcModel},
+    {RSVP_CFG_DSTE_CLASS_MAP,     RSVP_CFG_DSTE_CLASS_MAP_LEN,  0, RSVP_CfgDsTeClassMapping},
+    {RSVP_CFG_VERIFY_PERIOD,      RSVP_CFG_VERIFY_PERIOD_LEN,   0, RSVP_ProcPeriodVerifyCfg},
+    {RSVP_CFG_CSPF,               RSVP_CFG_CSPF_LEN,            0, RSVP_ProcCfgCsfpEnable},
+    {RSVP_CFG_INTERFACE,          RSVP_CFG_INTERFACE_LEN,       0, RSVP_ProcIfConfig},
+    {RSVP_CFG_TE_LINK,            RSVP_CFG_TE_LINK_LEN,         0, RSVP_CfgTeLinkOnInterface},
+    {RSVP_CFG_IF_PACKET_TRACE,    RSVP_CFG_PACKET_TRACE_LEN,    0, RSVP_TriggerIfPktTrace},
+    {RSVP_CFG_LOOPBACK,           RSVP_CFG_LOOPBACK_LEN,        1, RSVP_ProcLoopbackConfig},
+    {RSVP_CFG_LMP_PEER,           RSVP_CFG_LMP_PEER_LEN,        0, RSVP_ProcCfgLmpPeer},
+    {RSVP_CFG_PEER,               RSVP_CFG_PEER_LEN,            0, RSVP_ProcNbrConfig},
+    {RSVP_CFG_PEER_KEYCHAIN,      RSVP_CFG_PEER_KEYCHAIN_LEN,   0, RSVP_CfgKeychainOnPeer},
+    {RSVP_CFG_NODE_ID_NBR,        RSVP_CFG_NODE_ID_NBR_LEN,     0, RSVP_ProcCfgNodeIdNbr},
+    {RSVP_CFG_IP_PACKET_TRACE,    RSVP_CFG_PACKET_TRACE_LEN,    0, RSVP_TriggerIpPktTrace},
+    {RSVP_CFG_P2MP_TE,            RSVP_CFG_P2MP_TE_LEN,         0, RSVP_CfgP2mpTeSet},
+    {RSVP_CFG_LSP_THRESHOLD,      RSVP_CFG_LSP_THRESHOLD_LEN,   0, RSVP_ProcMplsThresholdUpdate},
+    {RSVP_CFG_VERIFY_SWITCH,      RSVP_CFG_VERIFY_SWITCH_LEN,   0, RSVP_ProcSysVrfcUpdate},
+    {RSVP_CFG_ORLU_GLOBAL,        RSVP_CFG_ORLU_GLOBAL_LEN,     1, RSVP_ProcOrluGlobalSwitch},
+    {RSVP_CFG_ORLU_APP,           RSVP_CFG_ORLU_APP_LEN,        1, RestoreOrluApp},
+    {RSVP_CFG_IF_BYPASS_ATTR,     RSVP_CFG_IF_BYPASS_ATTR_LEN,  1, RSVP_ProcBypassAttrOnInterface},
+    {RSVP_CFG_SESSION_CAR,        RSVP_CFG_SESSION_CAR_LEN,     1, RSVP_ProcSessionCarDefaultValue},
+    {RSVP_CFG_MPLS_DEFAULT,       RSVP_CFG_MPLS_DEFAULT_LEN,    1, RSVP_ProcMplsCommDefaultCfg},
+    {RSVP_CFG_MICRO_CAR,          RSVP_CFG_MICRO_CAR_LEN,       0, RSVP_ProcMicroCarCapability},
 };
 static constexpr RSVP_RESTORE_VIEW_S kPidClasses[] = {
-    {RSVP_CFG_PEER_PID,           28, 0, RSVP_ProcPidTable},
-    {RSVP_CFG_PID_BY_IF,          36, 0, RSVP_ProcPidByIfNotifyMsgFromRestore},
-    {RSVP_CFG_DEPLOY_BY_LR,       36, 0, RSVP_ProcDeployByLrPidTable},
-    {RSVP_CFG_DEPLOY_BY_LOCATION, 36, 0, RSVP_ProcDeployByLocPidTable},
+    {RSVP_CFG_PEER_PID,           RSVP_CFG_PEER_PID_LEN,        0, RSVP_ProcPidTable},
+    {RSVP_CFG_PID_BY_IF,          RSVP_CFG_DEPLOY_LEN,          0, RSVP_ProcPidByIfNotifyMsgFromRestore},
+    {RSVP_CFG_DEPLOY_BY_LR,       RSVP_CFG_DEPLOY_LEN,          0, RSVP_ProcDeployByLrPidTable},
+    {RSVP_CFG_DEPLOY_BY_LOCATION, RSVP_CFG_DEPLOY_LEN,          0, RSVP_ProcDeployByLocPidTable},
 };
 // clang-format on
 
@@ -215,8 +211,8 @@ uint32_t RSVP_RestorePidByPIDForComp(uint32_t compType, RSVP_LOCAL_DATA_S *local
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_EVENT, "Recover Pid By PID For comp %u", compType);
-    return RestorePids({"PID", RSVP_CFG_PEER_PID, 28}, compType, {{0, compType}, {2, local->LrId}, {3, local->VrId}},
-                       local);
+    return RestorePids({"PID", RSVP_CFG_PEER_PID, RSVP_CFG_PEER_PID_LEN}, compType,
+                       {{0, compType}, {2, local->LrId}, {3, local->VrId}}, local);
 }
 
 uint32_t RSVP_RestorePidByIFPIDForComp(uint32_t ifIndex, uint32_t compType, RSVP_LOCAL_DATA_S *local)
@@ -224,7 +220,7 @@ uint32_t RSVP_RestorePidByIFPIDForComp(uint32_t ifIndex, uint32_t compType, RSVP
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_EVENT, "Recover Pid By IFPID For comp %u, uiIfIndex %u.", compType, ifIndex);
-    return RestorePids({"IFPID", RSVP_CFG_PID_BY_IF, 36}, compType,
+    return RestorePids({"IFPID", RSVP_CFG_PID_BY_IF, RSVP_CFG_DEPLOY_LEN}, compType,
                        {{0, compType}, {3, local->LrId}, {4, local->VrId}, {5, ifIndex}}, local);
 }
 
@@ -233,7 +229,8 @@ uint32_t RSVP_RestorePidByLRPIDForComp(uint32_t compType, RSVP_LOCAL_DATA_S *loc
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_EVENT, "Recover LRPid By LRPID For comp %u", compType);
-    return RestorePids({"LRPID", RSVP_CFG_DEPLOY_BY_LR, 36}, compType, {{0, compType}, {3, local->LrId}}, local);
+    return RestorePids({"LRPID", RSVP_CFG_DEPLOY_BY_LR, RSVP_CFG_DEPLOY_LEN}, compType,
+                       {{0, compType}, {3, local->LrId}}, local);
 }
 
 uint32_t RSVP_RestorePidByLocPIDForComp(uint32_t compType, RSVP_LOCAL_DATA_S *local)
@@ -241,7 +238,7 @@ uint32_t RSVP_RestorePidByLocPIDForComp(uint32_t compType, RSVP_LOCAL_DATA_S *lo
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_EVENT, "Recover Socket Pid By LocPID For comp %u", compType);
-    return RestorePids({"LocPID", RSVP_CFG_DEPLOY_BY_LOCATION, 36}, compType,
+    return RestorePids({"LocPID", RSVP_CFG_DEPLOY_BY_LOCATION, RSVP_CFG_DEPLOY_LEN}, compType,
                        {{0, compType}, {3, local->LrId}, {4, local->VrId}}, local);
 }
 
@@ -275,7 +272,7 @@ uint32_t RSVP_HA_CMFGetRsvpPidByIf(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: Failed to get DB while trying to restore config(ErrCode = %u).", ret);
         return RSVP_NO_PID;
     }
-    RECORD_BUFFER_S buffer(36, local);
+    RECORD_BUFFER_S buffer(RSVP_CFG_DEPLOY_LEN, local);
     if (!buffer.ok) {
         RSVP_TRACE(RSVP_DBG_ERROR, "Failed to allocate memory while restore config.");
         return RSVP_NO_PID;

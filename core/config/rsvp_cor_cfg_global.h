@@ -1,11 +1,11 @@
 // The global record: RSVP on or off for the instance, and every setting that holds for all of it. Also manual peers.
 #pragma once
 #include "include/rsvp_fwd.h"
+#include "include/rsvp_type_bfd.h"
 #include "include/rsvp_wire.h"
 
 // The record as the configuration framework keeps it. 'bfd' and 'rroPolicy' are read by their features.
 struct RSVP_GLOBAL_CFG_REC_S {
-    uint32_t unused[2];
     uint32_t isDownReasonSet; // 1: sendDownReason applies
     uint32_t hello;
     uint32_t gracefulRestart;
@@ -25,9 +25,9 @@ struct RSVP_GLOBAL_CFG_REC_S {
     uint32_t rroPolicy[5];
     uint32_t sessionAttrNoAffinity;
     uint32_t sendDownReason;
-    uint32_t bfd[4];
+    uint32_t bfd;
+    RSVP_BFD_PARAM_S bfdParam;
     uint32_t softPreemptTime; // s
-    uint16_t bfdFlags;
     uint32_t reliable;
     uint8_t gracefulShutdown;
     uint16_t gshutDeleteTime; // s
@@ -36,13 +36,13 @@ struct RSVP_GLOBAL_CFG_REC_S {
 };
 void RSVP_WireGlobalCfg(auto &io, auto &record)
 {
-    WIRE_U32(record.unused[0]);
+    WIRE_SKIP(4);
     WIRE_U32(record.isDownReasonSet);
     WIRE_U32(record.hello);
     WIRE_U32(record.gracefulRestart);
     WIRE_U32(record.srefresh);
     WIRE_U32(record.egressResv);
-    WIRE_U32(record.unused[1]);
+    WIRE_SKIP(4);
     WIRE_U32(record.restartTime);
     WIRE_U32(record.recoveryTime);
     WIRE_U16(record.helloLostCount);
@@ -58,17 +58,20 @@ void RSVP_WireGlobalCfg(auto &io, auto &record)
         WIRE_U32(word);
     WIRE_U32(record.sessionAttrNoAffinity);
     WIRE_U32(record.sendDownReason);
-    for (auto &word : record.bfd)
-        WIRE_U32(word);
+    WIRE_U32(record.bfd);
+    WIRE_U32(record.bfdParam.uiInterval0);
+    WIRE_U32(record.bfdParam.uiInterval1);
+    WIRE_U32(record.bfdParam.uiMultiplier);
     WIRE_U32(record.softPreemptTime);
-    WIRE_U16(record.bfdFlags);
+    WIRE_U8(record.bfdParam.ucProcessPst);
+    WIRE_U8(record.bfdParam.uiTosExp);
     WIRE_U32(record.reliable);
     WIRE_U8(record.gracefulShutdown);
     WIRE_U16(record.gshutDeleteTime);
     WIRE_U8(record.detour);
     WIRE_U8(record.crcClass);
 }
-inline constexpr uint32_t RSVP_GLOBAL_CFG_SIZE = 119;
+RSVP_GLOBAL_CFG_REC_S RSVP_ReadGlobalCfg(const uint8_t *record);
 
 // The record, live and stored.
 uint32_t RSVP_ProcGlobalConfigFromCmd(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local);

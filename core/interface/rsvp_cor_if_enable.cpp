@@ -1,3 +1,5 @@
+// Enabling makes the entry, binds it, opens its sockets and subscribes to it. Disabling leaves most of that to a job
+// (rsvp_cor_if_job).
 #include "core/interface/rsvp_cor_if_enable.h"
 
 #include <algorithm>
@@ -13,12 +15,9 @@
 #include "core/interface/rsvp_cor_if_job.h"
 #include "core/reliable/rsvp_cor_auth_cfg.h"
 #include "include/rsvp_assert.h"
-#include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_type_if.h"
-#include "include/rsvp_type_job.h"
-#include "scheduler/rsvp_bas_job.h"
 
 static constexpr RSVP_SOURCE_S kSource{1078, "rsvp_cor_if_enable"};
 
@@ -55,38 +54,6 @@ uint32_t RSVP_EnableRsvpProtocol(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
     return ret;
 }
 
-// On the standby the work is only marked: the master tells when it is done.
-static void MarkOwedOnStandby(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
-{
-    constexpr uint32_t kCounted =
-        RSVP_IF_TASK_DOWN | RSVP_IF_TASK_DISABLE | RSVP_IF_TASK_GMPLS_CHANGE | RSVP_IF_TASK_GMPLS_DOWN;
-    if ((ifEntry->IfFlag & kCounted) == 0)
-        RSVP_CountUp(local->peers.HaIfBatchTaskCnt);
-}
-
-static void MarkDisable(RSVP_IFENTRY_S *ifEntry)
-{
-    ifEntry->IfFlag &= ~uint32_t{RSVP_IF_TASK_DOWN | RSVP_IF_TASK_MTU}; // the disable does their work too
-    ifEntry->IfFlag |= RSVP_IF_TASK_DISABLE;
-}
-
-static void DeleteOrdinaryJob(const RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
-{
-    const RSVP_JOB_CB_S key{.ifIndex = ifEntry->IfIndex};
-    RSVP_DelJobByKey(&key, RSVP_JOBTREE_IF, local);
-}
-
-uint32_t RSVP_StartIfDisableJob(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
-{
-    if (RSVP_AnyNull({ifEntry, local}))
-        return RSVP_ERR;
-    if ((ifEntry->IfFlag & RSVP_IF_TASK_DISABLE) != 0)
-        return RSVP_OK;
-    DeleteOrdinaryJob(ifEntry, local);
-    MarkDisable(ifEntry);
-    return RSVP_CreateIfStateJob(ifEntry, RSVP_JOB_DISABLE_TE_LINK, local);
-}
-
 uint32_t RSVP_DisableRsvp(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
@@ -107,34 +74,16 @@ uint32_t RSVP_DisableRsvp(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
     ifEntry->helloEnable = 0;
     RSVP_UndoConfigKeychainOnIf(ifIndex, local);
 
-    if (!RSVP_IsMaster(local)) {
-        ifEntry->sockBindState = RSVP_BINDSOCK_UNBOUND;
-        MarkOwedOnStandby(ifEntry, local);
-        MarkDisable(ifEntry);
-        return RSVP_OK;
-    }
-    uint32_t ret = RSVP_StartIfDisableJob(ifEntry, local);
-    if (ret != RSVP_OK)
+    if (uint32_t ret = RSVP_OweIfDisable(ifEntry, local))
         return RSVP_FAIL("can not create undo job for if-index: %u(ErrCode = %u).", ifIndex, ret);
-    RSVP_HA_RealBkpUpdateIFEntry(ifEntry, local);
+    if (RSVP_IsMaster(local))
+        RSVP_HA_RealBkpUpdateIFEntry(ifEntry, local);
+    else
+        ifEntry->sockBindState = RSVP_BINDSOCK_UNBOUND;
     return RSVP_OK;
 }
 
 // TE link
-
-// LSPs learn of another MTU by a job, unless the interface is about to lose them anyway.
-static uint32_t TellMtuChange(RSVP_IFENTRY_S *ifEntry, uint32_t oldMtu, RSVP_LOCAL_DATA_S *local)
-{
-    constexpr uint32_t kLosesLsps = RSVP_IF_TASK_DOWN | RSVP_IF_TASK_DISABLE;
-    if ((ifEntry->IfFlag & kLosesLsps) != 0 || RSVP_EffectiveMtu(ifEntry, local) == oldMtu)
-        return RSVP_OK;
-    DeleteOrdinaryJob(ifEntry, local);
-    if (RSVP_CreateMtuChangeJob(ifEntry, oldMtu, local) != RSVP_OK)
-        return RSVP_ERR;
-    if ((ifEntry->IfFlag & kLosesLsps) == 0)
-        ifEntry->IfFlag |= RSVP_IF_TASK_MTU;
-    return RSVP_OK;
-}
 
 uint32_t RSVP_EnableTeLink(uint32_t ifIndex, uint32_t mplsMtu, uint8_t mplsTeEnable, RSVP_LOCAL_DATA_S *local)
 {
@@ -155,7 +104,7 @@ uint32_t RSVP_EnableTeLink(uint32_t ifIndex, uint32_t mplsMtu, uint8_t mplsTeEna
     if (!RSVP_IsMaster(local))
         return RSVP_OK;
     RSVP_IfFsm(RSVP_IF_EV_ENABLE, ifEntry, local);
-    return TellMtuChange(ifEntry, oldMtu, local);
+    return RSVP_OweIfMtuChange(ifEntry, oldMtu, local);
 }
 
 uint32_t RSVP_DisableTeLink(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
@@ -169,12 +118,7 @@ uint32_t RSVP_DisableTeLink(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
     if (ifEntry->teLinkEnable == 0)
         return RSVP_OK;
     ifEntry->teLinkEnable = 0;
-    if (!RSVP_IsMaster(local)) {
-        MarkOwedOnStandby(ifEntry, local);
-        MarkDisable(ifEntry);
-        return RSVP_OK;
-    }
-    uint32_t ret = RSVP_StartIfDisableJob(ifEntry, local);
+    uint32_t ret = RSVP_OweIfDisable(ifEntry, local);
     return ret == RSVP_OK ? RSVP_OK : RSVP_ASSERT("no job to disable interface %u: %u", ifIndex, ret);
 }
 

@@ -6,12 +6,9 @@
 uint32_t RSVP_EnableRsvpProtocol(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local); // RSVP_EXISTS: the entry was there
 uint32_t RSVP_DisableRsvp(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
 
-// Also applies another MTU or 'mplsTeEnable' to a link that is on. 'mplsMtu' is all ones when none is configured.
+// Also applies another MTU or 'mplsTeEnable' to a link that is on. 'mplsMtu' is 0 when none is known.
 uint32_t RSVP_EnableTeLink(uint32_t ifIndex, uint32_t mplsMtu, uint8_t mplsTeEnable, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DisableTeLink(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
-
-// Ends all work on the interface in the background, unless that is under way. For the master.
-uint32_t RSVP_StartIfDisableJob(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
 
 uint32_t RSVP_SetIfBfdSupport(uint32_t ifIndex, uint32_t support, RSVP_LOCAL_DATA_S *local);
 

@@ -14,6 +14,7 @@
 #include "core/bypass/rsvp_cor_frr_job.h"
 #include "core/bypass/rsvp_cor_frr_timer.h"
 #include "core/config/rsvp_cor_cfg.h"
+#include "core/config/rsvp_cor_cfg_db.h"
 #include "core/peers/rsvp_cor_ha_role.h"
 #include "core/peers/rsvp_cor_ha_status.h"
 #include "include/rsvp_assert.h"

@@ -2,14 +2,15 @@
 
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "core/bypass/rsvp_cor_frr_job.h"
-#include "core/config/rsvp_cor_cfg.h"
+#include "core/config/rsvp_cor_cfg_feature.h"
 #include "core/config/rsvp_cor_cfg_lsrid.h"
-#include "core/config/rsvp_cor_dste.h"
+#include "core/config/rsvp_cor_dste_cfg.h"
 #include "core/detour/rsvp_cor_detour.h"
 #include "core/hello/rsvp_cor_gr.h"
 #include "core/hello/rsvp_cor_gshut.h"
 #include "core/hello/rsvp_cor_hello.h"
 #include "core/interface/rsvp_cor_if_job.h"
+#include "core/interface/rsvp_cor_if_mtu.h"
 #include "core/lsp/rsvp_cor_lsp_bkgd.h"
 #include "core/lsp/rsvp_cor_lsp_reset.h"
 #include "include/rsvp_assert.h"
@@ -123,8 +124,7 @@ uint32_t RSVP_HA_RecoverBatchTask(RSVP_LOCAL_DATA_S *local)
     if (ret != RSVP_OK)
         return ret;
 
-    constexpr uint32_t kP2mpJobOwed = 2;
-    if (local->config.P2mpTeJobFlag == kP2mpJobOwed && RSVP_CreateP2mpTeJob(local) != RSVP_OK)
+    if (local->config.P2mpTeJobFlag == RSVP_P2MP_JOB_OWED && RSVP_CreateP2mpTeJob(local) != RSVP_OK)
         RSVP_TRACE(RSVP_DBG_ERROR, "slave to master creat p2mpte disable job faild!\n");
     ret = RSVP_HA_RecoverNbrBfdDownJob(local);
     ret |= RSVP_HA_RecoverGracefulShutDownJob(local);
@@ -157,9 +157,6 @@ uint32_t RSVP_HA_CreateIfJob(uint32_t kind, uint32_t ifIndex, RSVP_LOCAL_DATA_S 
     return RSVP_JOB_REFUSED;
 }
 
-static constexpr uint32_t kMainTasks =
-    RSVP_IF_TASK_DISABLE | RSVP_IF_TASK_DOWN | RSVP_IF_TASK_GMPLS_CHANGE | RSVP_IF_TASK_GMPLS_DOWN;
-
 // The first that applies does the work of the others too.
 static uint32_t RecoverMainTask(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
 {
@@ -187,7 +184,7 @@ uint32_t RSVP_HA_RecoverIfDelBatchTask(RSVP_LOCAL_DATA_S *local)
     for (RSVP_IFENTRY_S &ifEntry : local->interface.ifTree) {
         if (left == 0)
             break;
-        if ((ifEntry.IfFlag & kMainTasks) != 0) {
+        if ((ifEntry.IfFlag & RSVP_IF_TASKS_MAIN) != 0) {
             ret = RecoverMainTask(&ifEntry, local);
             if (ret != RSVP_OK)
                 break;
@@ -291,7 +288,7 @@ uint32_t RSVP_HA_RecoverMicroCarJob(RSVP_LOCAL_DATA_S *local)
         return RSVP_ERR;
     if ((local->peers.HaBatchTaskFlags & RSVP_TASK_MICRO_CAR) == 0)
         return RSVP_OK;
-    uint32_t ret = RSVP_CreateMicroCarJob(local->config.microCarCap, local);
+    uint32_t ret = RSVP_CreateMicroCarJob(local);
     if (ret != RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_ERROR, "[RSVP-TE micro-isolation car]create job failed on slave!");
         return ret;

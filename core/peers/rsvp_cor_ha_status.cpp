@@ -2,9 +2,9 @@
 
 #include "basic/bfd/rsvp_bas_mmgr_gfdi.h"
 #include "basic/distributed/rsvp_bas_dix.h"
+#include "basic/interface/rsvp_bas_ifm.h"
 #include "basic/interface/rsvp_bas_mmgr_ifm.h"
 #include "basic/label/rsvp_bas_mmgr_lsc.h"
-#include "basic/maintain/rsvp_bas_black_box.h"
 #include "basic/maintain/rsvp_bas_event_log.h"
 #include "basic/peers/rsvp_bas_cm.h"
 #include "basic/route/rsvp_bas_mmgr_rm.h"
@@ -12,6 +12,7 @@
 #include "basic/tunnel/rsvp_bas_mmgr_tem.h"
 #include "core/bypass/rsvp_cor_frr_job.h"
 #include "core/distributed/rsvp_cor_di.h"
+#include "core/interface/rsvp_cor_if_lib.h"
 #include "core/peers/rsvp_cor_ha_timer.h"
 #include "core/smooth/rsvp_cor_ha_smooth.h"
 #include "core/smooth/rsvp_cor_ha_smooth_ifm.h"
@@ -296,16 +297,9 @@ static void TellIfmLibrary(const HAF_PARTNER_S *partner, RSVP_LOCAL_DATA_S *loca
     if (!lib)
         return;
     IFM_LIB_NotifyIfmCompState(lib, partner);
-    if (partner->status != RSVP_PEER_AVAILABLE)
-        return;
-    const uint8_t verify[16] = {local->peers.ifmVerifySwitch};
-    IFM_LIB_UpdateVerifyCfg(lib, verify);
-
-    static constexpr uint8_t kTag[8] = {1};
-    char text[96];
-    snprintf_truncated_s(text, sizeof(text), "[VERIFY]<INFO>[IFMLIB]Component avaliable, verify state = %u.\r\n",
-                         verify[0]);
-    RSVP_RecoredBlackBox(local, kTag, text);
+    if (partner->status == RSVP_PEER_AVAILABLE)
+        RSVP_IfmBlackBox(local, "[VERIFY]<INFO>[IFMLIB]Component avaliable, verify state = %u.\r\n",
+                         RSVP_IFM_UpdateVerifyCfg(local));
 }
 
 uint32_t RSVP_HA_ProcIfmStatus(const HAF_PARTNER_S *partner, RSVP_LOCAL_DATA_S *local)

@@ -3,6 +3,7 @@
 #include "basic/model/rsvp_bas_tool.h"
 #include "basic/peers/rsvp_bas_cm.h"
 #include "core/backup/rsvp_cor_ha_bbackup_fsm.h"
+#include "core/interface/rsvp_cor_if_lib.h"
 #include "core/lsp/rsvp_cor_lsp_bkgd.h"
 #include "core/smooth/rsvp_cor_ha_smooth.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
@@ -71,11 +72,19 @@ static void WireVerifyPeriod(auto &io, auto &record)
     WIRE_U32(record.seconds);
 }
 
+// The interface manager's library verifies by a timer of its own, but only while this is on.
+static void SetVerifySwitch(uint8_t isOn, RSVP_LOCAL_DATA_S *local)
+{
+    local->peers.verifySwitch = isOn;
+    if (RSVP_IsMaster(local))
+        RSVP_IFM_UpdateVerifyCfg(local);
+}
+
 static void StopVerification(RSVP_LOCAL_DATA_S *local)
 {
     local->peers.verifyInterval = 0;
     RSVP_StopTimer(&local->peers.verifyTimer, local);
-    local->peers.verifySwitch = 0;
+    SetVerifySwitch(0, local);
 }
 
 uint32_t RSVP_ProcPeriodVerifyCfg(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local)
@@ -102,7 +111,7 @@ uint32_t RSVP_ProcPeriodVerifyCfg(const uint8_t *record, uint32_t operation, RSV
     local->peers.verifyInterval = period.seconds;
     if (RSVP_SetVerifyTimeOverValue(period.seconds, &local->peers.verifyTimer, local) != RSVP_OK)
         return RSVP_ERR;
-    local->peers.verifySwitch = 1;
+    SetVerifySwitch(1, local);
     return RSVP_OK;
 }
 

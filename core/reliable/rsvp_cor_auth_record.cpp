@@ -1,6 +1,8 @@
 #include "core/reliable/rsvp_cor_auth_record.h"
 
+#include <algorithm>
 #include <cstring>
+#include <span>
 
 #include "include/rsvp_wire.h"
 #include "platform/secrets.h"
@@ -25,8 +27,9 @@ RSVP_AUTH_REC_S::RSVP_AUTH_REC_S(const uint8_t *bytes) : auth(), hasKey(0), hasK
     auth.windowSize = windowSize;
     auth.uiAuthLifeTime = hours * 3600u + minutes * 60u + seconds;
     // Whoever guesses the secret of the cookies can answer a challenge in the name of another.
-    if (CRYPT_random(auth.handshakeSecret, sizeof(auth.handshakeSecret)) == 0)
-        auth.handshakeSecret[0] |= 1; // 0 would say that there is none
+    const std::span text(auth.handshakeSecret, sizeof(auth.handshakeSecret) - 1); // the last byte ends it
+    if (CRYPT_random(text.data(), static_cast<uint32_t>(text.size())) == 0)
+        std::ranges::replace(text, 0, 1);
 }
 
 RSVP_AUTH_REC_S::~RSVP_AUTH_REC_S()

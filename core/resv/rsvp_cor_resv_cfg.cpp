@@ -104,9 +104,7 @@ uint32_t RSVP_ProcRroPolicyCfg(const uint8_t *record, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({record, local}))
         return RSVP_ERR;
-    RSVP_GLOBAL_CFG_REC_S cfg{};
-    RSVP_READER_S in{record, record + RSVP_GLOBAL_CFG_SIZE, true};
-    RSVP_WireGlobalCfg(in, cfg);
+    const RSVP_GLOBAL_CFG_REC_S cfg = RSVP_ReadGlobalCfg(record);
     const auto &words = cfg.rroPolicy;
     const RSVP_RRO_POLICY_S wanted{{words[0], words[1], words[2]}, {words[3], words[4]}};
 

@@ -37,8 +37,8 @@ class ConfigDb
     const Bytes *Next(uint32_t number);                        // null at the end
     bool End(uint32_t number);
 
-    void FailNextSelect() { isSelectToFail = true; }
-    std::string Leaks() const; // selections that are still open, or empty
+    void FailSelect(uint32_t skipped) { selectsToFailure = skipped + 1; } // one, after so many that succeed
+    std::string Leaks() const;                                            // selections that are still open, or empty
 
   private:
     struct Selection {
@@ -51,7 +51,7 @@ class ConfigDb
     uint32_t id;
     std::map<uint32_t, std::map<Bytes, Bytes>> tables;
     std::map<uint32_t, Selection> selections;
-    bool isSelectToFail = false;
+    uint32_t selectsToFailure = 0;
 };
 
 struct ConfigCondition {

@@ -40,6 +40,7 @@ CodecFeeder::CodecFeeder() : rsvp(router.Add({.entry = {RSVP_Construct, RSVP_Rec
     scope.emplace(rsvp);
     local = rsvp.Local();
     local->LsrId = 0x0A000063;
+    RSVP_FreeMaintainRecords(local);
     bytesAtStart = AllocatedBytes(rsvp.Cid());
 }
 

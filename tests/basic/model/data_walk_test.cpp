@@ -53,15 +53,16 @@ class DataWalk : public ModelTest
     // Runs the handler as the job framework does and gives the number of its runs.
     int RunVisit(RSVP_PSB_VISIT visit, std::string *seen)
     {
-        struct {
-            RSVP_PSB_VISIT visit;
-            std::string *seen;
-        } data{visit, seen};
-        RSVP_JOB_CB_S job{.kind = RSVP_JOB_VISIT_ALL_PSB, .data = &data};
-        for (int runs = 1; runs < 1000; runs++)
-            if (RSVP_BkgdVisitAllPsb(&job, local) == RSVP_BKGD_COMPLETE)
-                return runs;
-        return -1;
+        EXPECT_EQ(RSVP_InitJob(local), RSVP_OK);
+        EXPECT_EQ(RSVP_StartVisitAllPsb(visit, &seen, sizeof(seen), local), RSVP_OK);
+        RSVP_JOB_CB_S key{.kind = RSVP_JOB_VISIT_ALL_PSB, .globalKey = local->RsvpPid};
+        RSVP_JOB_CB_S *job = RSVP_FindJob(&key, RSVP_JOBTREE_GLOBAL, local);
+        int runs = 1;
+        while (runs < 1000 && RSVP_BkgdVisitAllPsb(job, local) != RSVP_BKGD_COMPLETE)
+            runs++;
+        RSVP_DestroyJob(local);
+        ZIB_JOB_Terminate(local->frame.jobLib);
+        return runs;
     }
 };
 } // namespace
@@ -219,12 +220,13 @@ TEST_F(DataWalk, VisitsAllBlocksInOneJobAtATime)
 
     AddPsb({.leaf = 1});
     EXPECT_EQ(RSVP_StartVisitAllPsb(Visit, &seen, sizeof(seen), local), RSVP_OK);
-    EXPECT_EQ(RSVP_StartVisitAllPsb(Visit, &seen, sizeof(seen), local), RSVP_EXISTS);
+    EXPECT_EQ(RSVP_StartVisitAllPsb(Visit, &seen, sizeof(seen), local), RSVP_OK) << "waits for its turn";
     RSVP_JOB_CB_S *job = RSVP_FindJob(&key, RSVP_JOBTREE_GLOBAL, local);
     ASSERT_TRUE(job);
     seen = nullptr; // the job has its own copy
+    EXPECT_EQ(RSVP_BkgdVisitAllPsb(job, local), RSVP_BKGD_CONTINUE);
     EXPECT_EQ(RSVP_BkgdVisitAllPsb(job, local), RSVP_BKGD_COMPLETE);
-    EXPECT_EQ(text, "1.1.1 ");
+    EXPECT_EQ(text, "1.1.1 1.1.1 ");
     RSVP_DestroyJob(local);
     ZIB_JOB_Terminate(local->frame.jobLib);
 }

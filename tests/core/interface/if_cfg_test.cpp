@@ -11,10 +11,10 @@
 
 using namespace std::chrono_literals;
 
-class InterfaceConfig : public SocketTest
+class InterfaceConfigTest : public SocketTest
 {
   protected:
-    InterfaceConfig()
+    InterfaceConfigTest()
     {
         a.Deploy(rsvp);
         ifEntry->rsvpEnable = 0;
@@ -30,7 +30,7 @@ class InterfaceConfig : public SocketTest
     std::vector<uint8_t> teRecord = std::vector<uint8_t>(25);
 };
 
-TEST_F(InterfaceConfig, OpensTheSocketsOfTheInterface)
+TEST_F(InterfaceConfigTest, OpensTheSocketsOfTheInterface)
 {
     Register();
     EXPECT_EQ(socket->sockState, RSVP_MSOCK_CLOSED);
@@ -48,7 +48,7 @@ TEST_F(InterfaceConfig, OpensTheSocketsOfTheInterface)
     EXPECT_EQ(RSVP_EnableRsvpProtocol(kIfIndex, local), RSVP_EXISTS);
 }
 
-TEST_F(InterfaceConfig, TakesTheStoredMplsMtu)
+TEST_F(InterfaceConfigTest, TakesTheStoredMplsMtu)
 {
     Register();
     a.config.Db().Put(1059, BeWords({kIfIndex + 1, 1300}));
@@ -57,7 +57,7 @@ TEST_F(InterfaceConfig, TakesTheStoredMplsMtu)
     EXPECT_EQ(ifEntry->MplsMtu, 1400u);
 }
 
-TEST_F(InterfaceConfig, OnlyChangesMarksOnTheStandby)
+TEST_F(InterfaceConfigTest, OnlyChangesMarksOnTheStandby)
 {
     Register();
     local->RsvpWorkMode = RSVP_ROLE_SLAVE;
@@ -74,7 +74,7 @@ TEST_F(InterfaceConfig, OnlyChangesMarksOnTheStandby)
     local->RsvpWorkMode = RSVP_ROLE_MASTER;
 }
 
-TEST_F(InterfaceConfig, MtuOfLspsIsTheSmallerOneUnlessTheyAreIndependent)
+TEST_F(InterfaceConfigTest, MtuOfLspsIsTheSmallerOneUnlessTheyAreIndependent)
 {
     for (auto [link, mpls, isIndependent, effective] : {std::array{1500u, 0u, 0u, 1500u},
                                                         {1500, 1400, 0, 1400},

@@ -136,7 +136,7 @@ TEST_F(Restore, ThatRunsOutOfMemoryFailsTheStart)
 
 TEST_F(Restore, WithoutADatabaseIsRefusedAtOnce)
 {
-    router.config.Db().FailNextSelect(); // one peer is not found; the others are
+    router.config.Db().FailSelect(1); // after the capacities: one peer is not found; the others are
     router.supervisor.Start(first);
     Finish();
     EXPECT_EQ(first.Local()->peers.tem.pid, RSVP_NO_PID);
