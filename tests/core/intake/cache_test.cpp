@@ -585,3 +585,45 @@ TEST_F(Caches, AreRecordedForTheSessionsThatHadOneLast)
     const auto *newest = RSVP_ListFirst(RSVP_ListFirst(local->intake.lastRecordList)->pktList);
     EXPECT_EQ(ToHex(newest->packet + 8, newest->cache->msgLength), Objects(RSVP_MSG_PATH, {.tunnel = 11}));
 }
+
+// Between whole routers
+
+// The messages that the router's receive caches have handed to its core, and how many of the caches wait for an answer.
+static std::pair<uint32_t, uint32_t> HandOvers(LabRouter &router)
+{
+    std::pair<uint32_t, uint32_t> counts;
+    for (const RSVP_SESSIONENTRY_S &session : router.Master().Local()->model.sessionTree) {
+        for (const RSVP_CACHE_S &path : session.pathRecvTree)
+            counts = {counts.first + path.coreCount, counts.second + (path.isAnswered == 0)};
+        for (const RSVP_CACHE_LEAF_S &leaf : session.leafTree)
+            counts = {counts.first + leaf.coreCount, counts.second + (!leaf.cache || leaf.cache->isAnswered == 0)};
+    }
+    return counts;
+}
+
+TEST(SoftState, LivesOnRefreshesThatReachNoCoreAndEndsWithoutThem)
+{
+    Lab lab("A-B-C", {.isRecorded = false});
+    const std::vector<Lsp> lsps = lab["A"].tem.CreateMany({.to = "C"}, 120);
+    lab.RunFor(60s);
+    std::vector<std::pair<uint32_t, uint32_t>> settled;
+    for (const auto &router : lab.Routers()) {
+        settled.push_back(HandOvers(*router));
+        EXPECT_EQ(settled.back().second, 0u) << router->Name();
+    }
+    lab.RunFor(600s);
+    for (size_t i = 0; i < settled.size(); i++)
+        EXPECT_EQ(HandOvers(*lab.Routers()[i]), settled[i]) << lab.Routers()[i]->Name();
+    EXPECT_TRUE(lab.Forwards(lsps.front()) && lab.Forwards(lsps.back()));
+
+    lab.Between("B", "C").Loss(1);
+    lab.RunFor(100s);
+    EXPECT_EQ(lab["A"].tem.UpCount(), lsps.size());
+    lab.RunFor(65s);
+    for (const auto &router : lab.Routers()) {
+        const RSVP_LOCAL_MODEL_S &model = router->Master().Local()->model;
+        EXPECT_EQ(model.SessionCount, 0u) << router->Name();
+        EXPECT_EQ(model.PathRcvCacheCount + model.PathSndCacheCount + model.ResvRcvCacheCount + model.ResvSndCacheCount,
+                  0u);
+    }
+}
