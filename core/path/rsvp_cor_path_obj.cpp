@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "basic/codec/rsvp_bas_encdec_head.h"
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
@@ -143,7 +144,7 @@ void RSVP_AddressDownstream(RSVP_COMM_MSG_S *msg, RSVP_HOP_S *hop, const RSVP_PS
     msg->inIfIndex = psb->InIfIndex;
     msg->outIfIndex = down.ifIndex;
     msg->isFormed = 1;
-    msg->head.versionFlags = RSVP_VERSION_FLAGS;
+    msg->head.versionFlags = RSVP_VERSION_1;
     msg->head.sendTtl = Decremented(psb->pathSendTtl);
     msg->ipTtl = Decremented(psb->pathIpTtl);
 }

@@ -9,8 +9,6 @@
 #define RSVP_LEAF_ID_FMT RSVP_LSP_ID_FMT ", leaf addr:0x%x"
 #define RSVP_LEAF_ID_ARGS(key) RSVP_LSP_ID_ARGS(key), (key).subLsp.leafDest
 
-inline constexpr uint8_t RSVP_VERSION_FLAGS = 0x10; // of the common header; the neighbour side adds the flags
-
 // The key that a Path gives its S2L sub-LSP; 's2l' may be null.
 RSVP_S2L_LEAF_KEY_S RSVP_LeafKeyOfPath(const RSVP_COMM_MSG_S *path, const RSVP_S2L_DESC_NODE_S *s2l,
                                        RSVP_LOCAL_DATA_S *local);

@@ -106,10 +106,10 @@ static void CheckUpstreamInstance(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, R
 
 bool RSVP_IsUnderFrrProt(uint32_t nodeCount, const RSVP_RRO_ENTRY_S *entry)
 {
-    constexpr uint8_t kNoInterface = 0x40 | RSVP_RRO_NODE_ID;
+    constexpr uint8_t kIncomingAddress = 0x40; // a bypass protects the outgoing interface
     if ((entry->flags & RSVP_RRO_PROTECTION_AVAILABLE) == 0)
         return false;
-    if (entry->flags & kNoInterface)
+    if (entry->flags & (kIncomingAddress | RSVP_RRO_NODE_ID))
         return nodeCount == 0 && (entry->flags & RSVP_RRO_NODE_ID) != 0;
     uint32_t nodesBypassed = entry->flags & RSVP_RRO_NODE_PROTECTION ? 1 : 0;
     return nodeCount == nodesBypassed;

@@ -115,12 +115,6 @@ static RSVP_NBR_KEY_S UpNbrKeyOfTear(const RSVP_COMM_MSG_S *received)
     return {received->inIfAddr, received->pathTear.hop.address};
 }
 
-// With one-to-one backup the PSB lives for as long as the LSP or any of its detours arrives here.
-static bool IsDecidedByDetours(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *upNode)
-{
-    return upNode && (RSVP_IsDetourNode(upNode) || RSVP_IsOneToOneProtected(psb));
-}
-
 static void ClearQueue(const RSVP_PSB_S *psb, uint32_t sender, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_ClearLspMsgQueue(RSVP_MSG_PATHTEAR, psb->lsp->session, psb->lsp->lspId, &psb->leafKey.subLsp, sender, local);
@@ -137,7 +131,7 @@ uint32_t RSVP_PathTearPsb(RSVP_PSB_S **psbRef, const RSVP_COMM_MSG_S *received, 
     if (received) {
         const RSVP_NBR_KEY_S upKey = UpNbrKeyOfTear(received);
         RSVP_PSB_NBR_NODE_S *upNode = RSVP_GetPsbUpStreamNbrNode(psb, &upKey, local);
-        if (IsDecidedByDetours(psb, upNode)) {
+        if (RSVP_IsDetourMatter(psb, upNode)) {
             RSVP_ProUpStreamNbrDelete(received, psbRef, upNode, local);
             return RSVP_OK;
         }
@@ -256,7 +250,7 @@ uint32_t RSVP_CoreProcS2LPathTearMsg(const RSVP_COMM_MSG_S *received, RSVP_SESSI
     RSVP_TRACE(RSVP_DBG_PATHTEAR, "Rsvp start proc path tear msg.\r\n" RSVP_PSB_FMT, RSVP_PSB_ARGS(psb));
 
     RSVP_PSB_NBR_NODE_S *upNode = FindUpNode(received, psb, local);
-    if (IsDecidedByDetours(psb, upNode))
+    if (RSVP_IsDetourMatter(psb, upNode))
         return RSVP_CoreProcDetourPathtear(received, psb, upNode, local);
     if (!upNode && (RSVP_HasObject(psb->pathObjects, RSVP_HAS_DETOUR) || RSVP_IsOneToOneProtected(psb))) {
         const RSVP_NBR_KEY_S upKey = UpNbrKeyOfTear(received);

@@ -6,6 +6,7 @@
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_route.h"
+#include "basic/tunnel/rsvp_bas_encdec_temrsvpi_diag.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
@@ -56,6 +57,21 @@ uint32_t *RSVP_GetRroChain(RSVP_PSB_S *psb, uint32_t *count, RSVP_LOCAL_DATA_S *
     return chain;
 }
 
+static void ReportToTem(const RSVP_PSB_S *psb, const uint32_t *chain, uint32_t count, RSVP_LOCAL_DATA_S *local)
+{
+    enum : uint8_t { NEVER_UP = 0, UP = 2, WAS_UP = 3 };
+    uint8_t state = RSVP_IsFullyConnected(psb) ? UP : psb->upTime != 0 ? WAS_UP : NEVER_UP;
+    const RSVP_DIAG_LSP_STATE_S lsp{local->LsrId, RSVP_LSR_INGRESS, state, psb->leafKey};
+    Systime now{};
+    QOD_SystimeGet(&now);
+    RSVP_ROOT_CAUSE_S cause{};
+    RSVP_TEM_DIAG_REPORT_S report{};
+    if (RSVP_FillRootCauseForDiagRroMsg(&cause, &now, &lsp, chain, count, local) == RSVP_OK &&
+        RSVP_FillDiagMsgPara(&cause, &report, local) == RSVP_OK)
+        RSVP_ReliableSendTemDiagReportMsg(&report, local);
+    RSVP_MmgrFreeDiagReportInnerMem(&report, local);
+}
+
 static void ReportToIngress(const RSVP_PSB_S *psb, const uint32_t *chain, uint32_t count, RSVP_LOCAL_DATA_S *local)
 {
     uint32_t length = 0;
@@ -90,7 +106,9 @@ void RSVP_TryToSendDiagnose(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     uint32_t *chain = RSVP_GetRroChain(psb, &count, local);
     if (!chain)
         return;
-    if (!RSVP_IsIngress(psb))
+    if (RSVP_IsIngress(psb))
+        ReportToTem(psb, chain, count, local);
+    else
         ReportToIngress(psb, chain, count, local);
     RSVP_Free(&chain, local);
 }
