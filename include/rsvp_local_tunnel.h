@@ -58,7 +58,6 @@ struct RSVP_TEM_SEND_FAIL_S { // what could not be queued on the channel
     uint32_t unbindOrState;
     uint32_t notifyEvent;
     uint32_t control;
-    uint32_t batchUpdate;
 };
 
 struct RSVP_LOCAL_TUNNEL_S {
@@ -67,6 +66,5 @@ struct RSVP_LOCAL_TUNNEL_S {
     uint32_t msgTypeCount[20];      // messages received, by type 1 to 20
     RSVP_TEM_RECEIVE_COUNT_S received;
     RSVP_TEM_SEND_FAIL_S sendFail;
-    uint32_t batchLspSent;   // LSPs packed into batch updates
     bool isTakingBindAnswer; // while the channel releases a bind request because it was answered
 };

@@ -88,7 +88,7 @@ void RSVP_FillGmplsInfoForTem(RSVP_TEM_SIGNAL_INFO_S *info, const RSVP_PSB_S *ps
         info->protection = *lsp->protection;
         RSVP_MarkPresent(info, RSVP_HAS_PROTECTION);
     }
-    const RSVP_IN_BRANCH_KEY_S branchKey{psb->InIfIndex, psb->PrevHopAddr};
+    const RSVP_IN_BRANCH_KEY_S branchKey{psb->InIfIndex, psb->pathHop.tlvAddress};
     const RSVP_IN_BRANCH_S *inBranch = psb->inBranch ? psb->inBranch : RSVP_GetInBranch(lsp, &branchKey, local);
     if (!RSVP_AnyNull({inBranch}))
         info->upstreamLabel = inBranch->LabelFromUpstream;
