@@ -59,14 +59,8 @@ static RSVP_PSB_S *FindPsb(const RSVP_LSP_NODE_S *lsp, const RSVP_S2L_LEAF_KEY_S
 // Steps by key, since the deletion of one PSB may take others with it.
 static void ForEachPsb(RSVP_LSP_NODE_S *lsp, auto visit, RSVP_LOCAL_DATA_S *local)
 {
-    RSVP_S2L_SUB_LSP_KEY_S resume{};
-    auto body = [&](RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *) {
-        visit(psb);
-        return 0u;
-    };
-    RSVP_IncReferenceToLspNode(lsp, local);
-    RSVP_WalkSlice(lsp->psbTree, resume, UINT32_MAX, body, local);
-    RSVP_DecReferenceToLspNode(lsp, local);
+    RSVP_REF_S held(lsp, local);
+    RSVP_WalkAll(lsp->psbTree, visit);
 }
 
 // Hands each TLV to 'handle'. The event is acknowledged when they fill the message, whatever became of its LSPs.

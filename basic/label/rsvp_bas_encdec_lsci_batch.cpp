@@ -118,13 +118,8 @@ struct BATCH_MSG_S {
 };
 
 // False when the PSB has to wait for the next message: its TLVs are never split.
-static bool VisitPsb(BATCH_MSG_S &batch, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+static bool DescribePsb(BATCH_MSG_S &batch, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    if (!RSVP_IsFullyConnected(psb) && RSVP_IsDetourLspExist(psb, local) == 0) {
-        if (RSVP_RepeatSendLscMsg(psb, psb->lsp->session, local) != RSVP_OK)
-            RSVP_TRACE(RSVP_DBG_ERROR, "Failed to repeat the request to LSC." RSVP_PSB_FMT, RSVP_PSB_ARGS(psb));
-        return true;
-    }
     const RSVP_WRITER_S before = batch.out;
     if (RSVP_HA_FillLsciBatchUpdateLsp(batch.out, psb, local) != RSVP_OK) {
         batch.out = before;
@@ -141,6 +136,17 @@ static bool VisitPsb(BATCH_MSG_S &batch, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *loc
                "Now RSVP Smooth to LSC one lsp successs! [EgressAddr=0x%x TunnleId=%u, TunnelExtId=0x%x, "
                "SenderAddr=0x%x, LspId=%u, LeafAddr=0x%x, SubGroupId=0x%x, SubGroupOrigId=0x%x]",
                RSVP_LSCI_TRACE_ARGS(psb->leafKey));
+    return true;
+}
+
+// A connected PSB may wait for an answer too: that to the connection of one of its detours.
+static bool VisitPsb(BATCH_MSG_S &batch, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    bool isConnected = RSVP_IsFullyConnected(psb) || RSVP_IsDetourLspExist(psb, local) != 0;
+    if (isConnected && !DescribePsb(batch, psb, local))
+        return false;
+    if (RSVP_RepeatSendLscMsg(psb, psb->lsp->session, local) != RSVP_OK)
+        RSVP_TRACE(RSVP_DBG_ERROR, "Failed to repeat the request to LSC." RSVP_PSB_FMT, RSVP_PSB_ARGS(psb));
     return true;
 }
 

@@ -56,6 +56,17 @@ void RSVP_FillTlvP2mpSubLspKey(RSVP_WRITER_S &out, const RSVP_PSB_S *psb)
                       RSVP_LSCI_SUB_LSP_KEY_S{static_cast<uint8_t>(psb->LsrRole), psb->leafKey.subLsp});
 }
 
+void RSVP_FillTlvP2pReserve(RSVP_WRITER_S &out, const RSVP_LSCI_XC_S &xc)
+{
+    EncLspKey(out, xc.psb->leafKey, xc.xcIndex);
+}
+
+void RSVP_FillTlvP2mpReserve(RSVP_WRITER_S &out, const RSVP_PSB_S *psb)
+{
+    RSVP_EncTlvLsciP2mpLspKey(out, psb->leafKey);
+    RSVP_FillTlvP2mpSubLspKey(out, psb);
+}
+
 static uint8_t EndOrTransitRole(const RSVP_PSB_S *psb)
 {
     return static_cast<uint8_t>(RSVP_IsIngress(psb) || RSVP_IsEgress(psb) ? psb->LsrRole : uint32_t{RSVP_LSR_TRANSIT});
@@ -227,9 +238,10 @@ void RSVP_FillTlvReserveLspXc(RSVP_WRITER_S &out, const RSVP_LSCI_XC_S &xc, cons
 uint32_t RSVP_EncReserveLead(RSVP_WRITER_S &out, const RSVP_LSCI_XC_S &xc, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_FillTlvReserveLspXc(out, xc, local);
-    EncLspKey(out, xc.psb->leafKey, xc.xcIndex);
     if (RSVP_IsP2mp(xc.psb))
-        RSVP_FillTlvP2mpSubLspKey(out, xc.psb);
+        RSVP_FillTlvP2mpReserve(out, xc.psb);
+    else
+        RSVP_FillTlvP2pReserve(out, xc);
     uint32_t ret = RSVP_EncTlvDsteBw(out, xc, local);
     if (xc.psb->lsp->bwExt)
         RSVP_EncTlvBwExt(out, xc.psb, local);

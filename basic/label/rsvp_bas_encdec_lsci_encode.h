@@ -54,6 +54,8 @@ uint32_t RSVP_EncReserveLead(RSVP_WRITER_S &out, const RSVP_LSCI_XC_S &xc, RSVP_
 void RSVP_FillTlvReserveLspXc(RSVP_WRITER_S &out, const RSVP_LSCI_XC_S &xc, const RSVP_LOCAL_DATA_S *local);
 void RSVP_EncTlvLsciP2pLspKey(RSVP_WRITER_S &out, const RSVP_S2L_LEAF_KEY_S &key, uint16_t type, uint32_t xcIndex);
 void RSVP_EncTlvLsciP2mpLspKey(RSVP_WRITER_S &out, const RSVP_S2L_LEAF_KEY_S &key);
+void RSVP_FillTlvP2pReserve(RSVP_WRITER_S &out, const RSVP_LSCI_XC_S &xc);
+void RSVP_FillTlvP2mpReserve(RSVP_WRITER_S &out, const RSVP_PSB_S *psb); // the LSP's key and the sub-LSP's
 void RSVP_FillTlvP2mpSubLspKey(RSVP_WRITER_S &out, const RSVP_PSB_S *psb);
 void RSVP_FillTlvP2mpLeaf(RSVP_WRITER_S &out, const RSVP_PSB_S *psb);
 

@@ -9,10 +9,10 @@
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_branch.h"
 #include "basic/model/rsvp_bas_data_query.h"
+#include "core/interface/rsvp_cor_if_enable.h"
 #include "core/resv/rsvp_cor_resv_mtu.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
-#include "include/rsvp_type_if.h"
 #include "include/rsvp_type_session.h"
 #include "platform/number.h"
 
@@ -140,23 +140,13 @@ uint32_t RSVP_FillTlvMplsOutLspInfo(RSVP_PSB_S *psb, RSVP_LSCI_DIRECTION directi
     return RSVP_OK;
 }
 
-// 0 when it is not known.
-static uint32_t InterfaceMtu(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
-{
-    const RSVP_IFENTRY_S *ifEntry = RSVP_FindIfEntry(ifIndex, local);
-    if (!ifEntry)
-        return 0;
-    if (ifEntry->MplsMtu == 0)
-        return ifEntry->IfMtu;
-    return local->interface.MtuIndependent != 0 ? ifEntry->MplsMtu : std::min(ifEntry->MplsMtu, ifEntry->IfMtu);
-}
-
 uint32_t RSVP_FillTlvMplsOutDetourLspInfo(const RSVP_DOWNSTREAM_DETOUR_INFO_S *detour, RSVP_LSCI_OUT_SEGMENT_S *segment,
                                           RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({detour}))
         return RSVP_ERR;
-    uint32_t ifMtu = InterfaceMtu(detour->OutIfIndex, local);
+    const RSVP_IFENTRY_S *outIf = RSVP_FindIfEntry(detour->OutIfIndex, local);
+    uint32_t ifMtu = outIf ? RSVP_EffectiveMtu(outIf, local) : 0;
     segment->outlabel = detour->LabelFromDownStream;
     segment->outifindex = detour->OutIfIndex;
     segment->nexthop = detour->NextHopAddr;

@@ -27,27 +27,28 @@ static constexpr RSVP_SOURCE_S kSource{1094, "rsvp_cor_route_apply"};
 
 // The choice
 
-// 'owner' says whose ERO it is, for the trace.
-static RSVP_ERO_WISH_S ReadEro(RSVP_ERO_INFO_S *ero, uint32_t inIfIndex, const char *owner, RSVP_LOCAL_DATA_S *local)
+static RSVP_ERO_WISH_S ReadEro(RSVP_ERO_INFO_S *ero, uint32_t inIfIndex, bool isDetour, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_TRACE(RSVP_DBG_PATH, "Update psb ero by route from rm.\r\n");
-    RSVP_ERO_WISH_S wish{};
+    RSVP_ERO_WISH_S wish{.isDetour = isDetour};
     if (ero)
         wish.hopsToKeep = RSVP_GetOutifAndNexthopFromEro(ero, inIfIndex, &wish.exit, local);
     if (wish.exit.errorCode != 0)
-        wish = {.exit = {.errorCode = wish.exit.errorCode}};
+        wish = {.exit = {.errorCode = wish.exit.errorCode}, .isDetour = isDetour};
     const RSVP_ROUTE_EXIT_S &exit = wish.exit;
-    RSVP_TRACE(RSVP_DBG_PATH, "old ero info in %s: (outif: %u, outifadd: %x, nexthop: %x, ret: %d).\r\n", owner,
-               exit.outIf ? exit.outIf->IfIndex : 0, exit.outIfAddr, exit.nextHop, exit.errorCode);
+    RSVP_TRACE(RSVP_DBG_PATH, "old ero info in %s: (outif: %u, outifadd: %x, nexthop: %x, ret: %d).\r\n",
+               isDetour ? "UpStreamDetour" : "psb", exit.outIf ? exit.outIf->IfIndex : 0, exit.outIfAddr, exit.nextHop,
+               exit.errorCode);
     return wish;
 }
 
 // Null unless the interface can carry an LSP and is the one that the ERO names.
-static const RSVP_IFENTRY_S *CheckInterface(uint32_t ifIndex, const RSVP_ROUTE_EXIT_S &exit, RSVP_LOCAL_DATA_S *local)
+static const RSVP_IFENTRY_S *CheckInterface(uint32_t ifIndex, const RSVP_ERO_WISH_S &wish, RSVP_LOCAL_DATA_S *local)
 {
+    const RSVP_ROUTE_EXIT_S &exit = wish.exit;
     const RSVP_IFENTRY_S *ifEntry = RSVP_FindIfEntry(ifIndex, local);
     if (!ifEntry || ifEntry->IfState == 0 || ifEntry->teLinkEnable == 0 || ifEntry->rsvpEnable == 0) {
-        RSVP_TRACE(RSVP_DBG_ERROR, "out interface id is not %s.", ifEntry ? "avaliable" : "exsit");
+        RSVP_TRACE(RSVP_DBG_ERROR, "out interface id is not %s.", !ifEntry && wish.isDetour ? "exsit" : "avaliable");
         return nullptr;
     }
     if (exit.outIf && (ifIndex != exit.outIf->IfIndex || ifEntry->MainIpAddr != exit.outIfAddr)) {
@@ -80,7 +81,7 @@ uint32_t RSVP_GetOutIfNextHopFormRMRoute(const RSVP_ROUTE_SUBS_NODE_S *route, co
         uint32_t nextHop = NextHopOf(route, hop, local);
         if (nextHop == 0)
             continue;
-        const RSVP_IFENTRY_S *ifEntry = CheckInterface(hop.outIfIndex, wish.exit, local);
+        const RSVP_IFENTRY_S *ifEntry = CheckInterface(hop.outIfIndex, wish, local);
         if (!ifEntry) {
             choice->hasIfCheckFailed = true;
             continue;
@@ -197,7 +198,7 @@ uint32_t RSVP_UpdatePsbByRMRoute(const RSVP_ROUTE_SUBS_NODE_S *route, RSVP_PSB_S
 {
     if (RSVP_AnyNull({route, psb, local}))
         return RSVP_ERR;
-    RSVP_ERO_WISH_S wish = ReadEro(psb->ero, psb->InIfIndex, "psb", local);
+    RSVP_ERO_WISH_S wish = ReadEro(psb->ero, psb->InIfIndex, /* isDetour */ false, local);
     RSVP_ROUTE_CHOICE_S choice;
     if (RSVP_GetOutIfNextHopFormRMRoute(route, wish, &choice, local) != RSVP_OK) {
         RSVP_TryRecordRmCheckOutIfDownReason(psb, wish, choice, local);
@@ -265,7 +266,7 @@ uint32_t RSVP_ProcessDetourPsbEroByRMRoute(const RSVP_ROUTE_SUBS_NODE_S *route, 
     RSVP_UPSTREAM_DETOUR_INFO_S *detour = upNode->upDetour;
     if (!detour)
         return RSVP_ASSERT("the upstream node is no detour");
-    RSVP_ERO_WISH_S wish = ReadEro(detour->ero, detour->InIfIndex, "UpStreamDetour", local);
+    RSVP_ERO_WISH_S wish = ReadEro(detour->ero, detour->InIfIndex, /* isDetour */ true, local);
     RSVP_ROUTE_CHOICE_S choice;
     if (RSVP_GetOutIfNextHopFormRMRoute(route, wish, &choice, local) != RSVP_OK ||
         choice.nextHop == choice.outIf->MainIpAddr)

@@ -14,6 +14,7 @@ uint32_t RSVP_ProcessDetourPsbEroByRMRoute(const RSVP_ROUTE_SUBS_NODE_S *route, 
 struct RSVP_ERO_WISH_S {
     RSVP_ROUTE_EXIT_S exit;
     uint32_t hopsToKeep; // those after the local ones
+    bool isDetour;
 };
 struct RSVP_ROUTE_CHOICE_S {
     const RSVP_IFENTRY_S *outIf;

@@ -5,6 +5,7 @@
 #include "basic/socket/rsvp_bas_sock_path.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
 #include "core/maintain/rsvp_cor_msg.h"
+#include "platform/channel.h"
 #include "platform/host.h"
 #include "scheduler/rsvp_sch_init_data.h"
 #include "scheduler/rsvp_sch_timer.h"
@@ -39,7 +40,10 @@ LocalDataTest::~LocalDataTest()
 
 void LocalDataTest::Receive(const uint8_t *msg)
 {
-    RSVP_RecvTimer(msg, local);
+    if (DMS_MsgRecvIidGet(msg) == DMS_IID_ORDINARY && local->peers.mmgrLib) // the job that serves the channels
+        ZIB_JOB_Scheduler(APPMMGR_GetJobHandle(local->peers.mmgrLib));
+    else
+        RSVP_RecvTimer(msg, local);
 }
 
 std::string LocalDataTest::Traces(std::initializer_list<const char *> parts)
