@@ -7,6 +7,7 @@
 
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
+#include "basic/model/rsvp_bas_data_walk.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/config/rsvp_cor_cfg_global.h"
 #include "core/resv/rsvp_cor_resv_send.h"
@@ -38,7 +39,6 @@ static uint32_t StartWalk(const RESV_JOB_S &kind, const RSVP_JOB_CB_S &wanted, R
     return RSVP_OK;
 }
 
-// 'visit' deletes nothing.
 static uint32_t WalkPsbs(const RESV_JOB_S &kind, RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local, auto visit)
 {
     if (!RSVP_TreeFindOrNext(local->model.sessionTree, job->resumeSession)) {
@@ -46,10 +46,7 @@ static uint32_t WalkPsbs(const RESV_JOB_S &kind, RSVP_JOB_CB_S *job, RSVP_LOCAL_
         return RSVP_BKGD_COMPLETE;
     }
     auto visitSession = [&](RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *) {
-        for (RSVP_LSP_NODE_S &lsp : session->lspTree) {
-            for (RSVP_PSB_S &psb : lsp.psbTree)
-                visit(&psb);
-        }
+        RSVP_ForEachPsb(session, local, visit);
         return 1u;
     };
     uint32_t ret = RSVP_WalkSlice(local->model.sessionTree, job->resumeSession, kSessionsPerRun, visitSession, local);

@@ -3,12 +3,11 @@
 // version and is skipped.
 #include "core/smooth/rsvp_cor_ha_smooth_ifm.h"
 
-#include <cstdio>
 #include <iterator>
 
 #include "basic/interface/rsvp_bas_data_if.h"
+#include "basic/interface/rsvp_bas_ifm.h"
 #include "basic/interface/rsvp_bas_mmgr_ifm.h"
-#include "basic/maintain/rsvp_bas_black_box.h"
 #include "core/smooth/rsvp_cor_ha_smooth.h"
 #include "include/rsvp_local.h"
 #include "include/rsvp_log.h"
@@ -52,10 +51,8 @@ static void Subscribe(auto *record, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
 static bool SmoothLoopback(RSVP_LOOPBACK_S *loopback, RSVP_LOCAL_DATA_S *local)
 {
     Subscribe(loopback, loopback->ifIndex, local);
-    char text[128];
-    std::snprintf(text, sizeof(text), "[SMOOTH]<INFO>[IFM]loopback version=%u, ifIndex=%u.\r\n", loopback->ifmVer,
-                  loopback->ifIndex);
-    RSVP_RecoredBlackBoxSafe(local, RSVP_BLACK_BOX_TAG, text, sizeof(text));
+    RSVP_IfmBlackBox(local, "[SMOOTH]<INFO>[IFM]loopback version=%u, ifIndex=%u.\r\n", loopback->ifmVer,
+                     loopback->ifIndex);
     return true;
 }
 
@@ -75,10 +72,8 @@ static bool SmoothInterface(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
     }
 
     Subscribe(ifEntry, ifEntry->IfIndex, local);
-    char text[128];
-    std::snprintf(text, sizeof(text), "[SMOOTH]<INFO>[IFM]ifEntry version=%u, ifIndex = %u.\r\n", ifEntry->ifmVer,
-                  ifEntry->IfIndex);
-    RSVP_RecoredBlackBox(local, RSVP_BLACK_BOX_TAG, text);
+    RSVP_IfmBlackBox(local, "[SMOOTH]<INFO>[IFM]ifEntry version=%u, ifIndex = %u.\r\n", ifEntry->ifmVer,
+                     ifEntry->IfIndex);
     return true;
 }
 
