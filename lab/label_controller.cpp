@@ -22,9 +22,11 @@ enum : uint16_t {
     kTlvClassTypes = 65,
     kTlvDeleteLeaf = 66,
     kTlvGmplsKey = 72,
+    kTlvSuggestedLabel = 126,
 };
 static constexpr size_t kConnectFixed = 8;
-static constexpr uint16_t kDone = 1;
+static constexpr uint16_t kDone = 1; // results
+static constexpr uint16_t kTakeAnotherLabel = 14;
 static constexpr uint8_t kEgress = 4;
 static constexpr uint32_t kNoLabel = 0xFFFFFFFF;
 static constexpr uint32_t kLowestLabel = 16;
@@ -231,6 +233,8 @@ Fields LabelController::Reply(Type type, const Tlv &request)
     for (const Tlv &tlv : request.Inner(kConnectFixed))
         if (IsKey(tlv) || tlv.type == kTlvLeafKey)
             answer.Tlv(tlv);
+    if (result == kTakeAnotherLabel)
+        answer.Tlv(kTlvSuggestedLabel, Fields().U32(nextLabel));
     if (result != kDone)
         return answer;
 

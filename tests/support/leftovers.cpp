@@ -2,8 +2,10 @@
 
 #include "basic/maintain/rsvp_bas_maintain.h"
 #include "include/rsvp_local.h"
+#include "include/rsvp_type_if.h"
 #include "lab/lab.h"
 #include "platform/ids.h"
+#include "scheduler/rsvp_sch_init_data.h"
 
 static std::string LeftoversOf(const LabRouter &router)
 {
@@ -54,7 +56,11 @@ std::map<std::string, size_t> MemoryMark::Blocks() const
         if (!master.IsAlive())
             continue;
         Component::Scope scope(master);
-        RSVP_FreeMaintainRecords(master.Local());
+        RSVP_LOCAL_DATA_S *local = master.Local();
+        RSVP_FreeMaintainRecords(local);
+        RSVP_ReleaseLastRecordCacheList(local);
+        for (RSVP_IFENTRY_S &ifEntry : local->interface.ifTree)
+            RSVP_Free(&ifEntry.statInfo, local);
         for (const std::string &block : master.MemoryBlocks())
             blocks[router->Name() + ": " + block.substr(0, block.find(','))]++;
     }
