@@ -316,7 +316,7 @@ uint32_t RSVP_SendPathErrMsgByPsb(RSVP_PSB_S *psb, uint8_t code, uint16_t value,
         msg->pathErr.downReason = reason;
         RSVP_MarkPresent(msg.get(), RSVP_HAS_DOWN_REASON);
     }
-    RSVP_LABEL_SET_ELEM_S acceptable{.type = RSVP_LABEL_GENERALIZED, .label = psb->suggestedLabel};
+    RSVP_LABEL_SET_ELEM_S acceptable{.type = RSVP_LABEL_MPLS, .label = psb->suggestedLabel};
     if (acceptable.label != RSVP_NONE &&
         AddLabelSet(msg.get(), {RSVP_LABEL_SET_LIST, 1, &acceptable}, RSVP_LABEL_SET_LIST, local) != RSVP_OK)
         return RSVP_ERR;
