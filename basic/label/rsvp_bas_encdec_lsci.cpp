@@ -11,7 +11,7 @@
 #include "include/rsvp_mem.h"
 #include "scheduler/rsvp_bas_dbg.h"
 
-static constexpr RSVP_SOURCE_S kSource{1021, "rsvp_bas_encdec_lsci"};
+static constexpr RSVP_SOURCE_S kSource{1154, "rsvp_bas_encdec_lsci"};
 
 static void CountUnknownTlv(uint32_t &ofMessageType, RSVP_LOCAL_DATA_S *local)
 {

@@ -20,7 +20,7 @@
 #include "platform/log.h"
 #include "scheduler/rsvp_bas_timer_health.h"
 
-static constexpr RSVP_SOURCE_S kSource{1030, "rsvp_bas_mmgr_lsc_channel"};
+static constexpr RSVP_SOURCE_S kSource{1153, "rsvp_bas_mmgr_lsc_channel"};
 
 // clang-format off
 enum : uint32_t {

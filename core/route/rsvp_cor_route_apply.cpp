@@ -23,7 +23,7 @@
 #include "include/rsvp_type_psb_nbr.h"
 #include "include/rsvp_type_route_subs.h"
 
-static constexpr RSVP_SOURCE_S kSource{1094, "rsvp_cor_route_apply"};
+static constexpr RSVP_SOURCE_S kSource{1150, "rsvp_cor_route_apply"};
 
 // The choice
 

@@ -18,7 +18,7 @@
 #include "scheduler/rsvp_bas_timer.h"
 #include "scheduler/rsvp_bas_timer_start.h"
 
-static constexpr RSVP_SOURCE_S kSource{1094, "rsvp_cor_route_subs"};
+static constexpr RSVP_SOURCE_S kSource{1150, "rsvp_cor_route_subs"};
 
 // Subscriptions
 
