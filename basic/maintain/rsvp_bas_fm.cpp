@@ -8,6 +8,7 @@
 #include "basic/backup/rsvp_bas_ha_alm.h"
 #include "basic/backup/rsvp_bas_mmgr_hai.h"
 #include "basic/maintain/rsvp_bas_names.h"
+#include "core/lsp/rsvp_cor_act_outcome.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_free_all.h"
@@ -461,10 +462,9 @@ static constexpr RSVP_ALARM_KEY_S kTotalKey{RSVP_ALARMKEY_GLOBAL, 0, RSVP_ALARM_
 // Raises the alarm at 'upper' percent of the LSP limit, and clears it below 'lower' percent or without a limit.
 static uint32_t FollowLspCount(const RSVP_ALARM_KEY_S &key, uint32_t upper, uint32_t lower, RSVP_LOCAL_DATA_S *local)
 {
-    const RSVP_LOCAL_LSP_S &lsps = local->lsp;
-    uint64_t limit = lsps.PafTotalLspNum != 0 ? lsps.PafTotalLspNum : uint64_t{lsps.baseLspNum} * 2;
+    uint64_t limit = RSVP_LspLimit(local);
     bool isRaised = IsRaised(key, local);
-    bool isDue = limit != 0 && lsps.TotalLspNum >= limit * (isRaised ? lower : upper) / 100;
+    bool isDue = limit != 0 && local->lsp.TotalLspNum >= limit * (isRaised ? lower : upper) / 100;
     if (isDue == isRaised)
         return RSVP_OK;
 

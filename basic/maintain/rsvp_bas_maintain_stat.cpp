@@ -160,7 +160,7 @@ void RSVP_WriteGlobalPktStatInfoLog(RSVP_LOCAL_DATA_S *local)
     FillLspCounts(&line, local);
     RSVP_FillPktCntStatInfo(&line, local);
     RSVP_FillPktTransCntStatInfo(&line, local);
-    Append(&line, {{"WaitProcMsgCount", local->lsp.queuedMsgCount}, {"DropMsgCount", local->intake.droppedMsgCount}});
+    Append(&line, {{"WaitProcMsgCount", local->lsp.queuedMsgCount}, {"DropMsgCount", local->lsp.refusedMsgCount}});
     Close(&line);
     RSVP_WriteStatInfoLog(&line, local);
 }

@@ -9,6 +9,7 @@
 #include "basic/maintain/rsvp_bas_maintain_get.h"
 #include "basic/maintain/rsvp_bas_maintain_stat.h"
 #include "basic/model/rsvp_bas_data_reason.h"
+#include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
 #include "core/maintain/rsvp_cor_msg.h"
 #include "include/rsvp_type_frr.h"
@@ -263,6 +264,17 @@ TEST_F(RecordsTest, TheTenNewestErrorsOfAKindAreKept)
     EXPECT_EQ(local->maintain.lastErrNode, nullptr);
 }
 
+TEST_F(RecordsTest, TunnelGetsItsDownReasonOnlyFromItsOwnError)
+{
+    const RSVP_PSB_S *preempted = AddPsb({.tunnel = 1});
+    RSVP_RecordLspLastError(RSVP_LASTERR_PREEMPT, 1, &preempted->leafKey, nullptr, local);
+    uint32_t reason = 0;
+    RSVP_GetTunnelDownReason(&reason, preempted, local);
+    EXPECT_EQ(reason, RSVP_TUNNEL_DOWN_PREEMPTED);
+    RSVP_GetTunnelDownReason(&reason, AddPsb({.tunnel = 2}), local); // the same ends and LSP ID
+    EXPECT_EQ(reason, RSVP_TUNNEL_DOWN_OTHER);
+}
+
 // The maps are the way back from the code that a router sends to the error that it stood for.
 TEST_F(RecordsTest, DownReasonsLeadBackToTheirErrors)
 {
@@ -494,6 +506,7 @@ TEST_F(RecordsTest, StatisticsLinesNameEveryValue)
     local->intake.p2mpCount.sent.total = 4;
     local->intake.p2pCount.received.helloAck = 6;
     local->intake.p2pCount.retransAcked.notify = 0xFFFFFFFF;
+    local->lsp.refusedMsgCount = 9;
     RSVP_WriteGlobalPktStatInfoLog(local);
     const std::string line = logs.Last(0x09061066)->text;
     EXPECT_EQ(std::ranges::count(line, '='), 78);
@@ -502,7 +515,7 @@ TEST_F(RecordsTest, StatisticsLinesNameEveryValue)
                                  "RSB CleanupTimeOutCounter=0, SendPacketCounter=34, RecPacketCounter=0, "))
         << line;
     EXPECT_NE(line.find(", RecHelloCounter=0, SendAckCounter=0, RecAckCounter=6, "), std::string::npos);
-    EXPECT_TRUE(line.ends_with("RepNotifyMsgCounter=4294967295, WaitProcMsgCount=0, DropMsgCount=0.")) << line;
+    EXPECT_TRUE(line.ends_with("RepNotifyMsgCounter=4294967295, WaitProcMsgCount=0, DropMsgCount=9.")) << line;
 
     RSVP_WriteStatisticInfoLog(local);
     const std::string sizes = logs.Last(0x09731004)->text;
