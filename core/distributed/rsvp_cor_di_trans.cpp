@@ -268,8 +268,31 @@ static RSVP_S2L_LEAF_KEY_S LspKeyOf(const REMOVAL_S &removal, const RSVP_PSB_S *
     return key;
 }
 
+// The leaves of a P2MP sub-group share one path receive cache, and its lifetime timer.
+static bool FeedsOtherLeaves(const RSVP_PSB_S *psb)
+{
+    if (psb->inSubGroup)
+        for (const RSVP_PSB_S &leaf : psb->inSubGroup->psbTree)
+            if (&leaf != psb)
+                return true;
+    return false;
+}
+
+// The cache stays, but its next refresh goes to the core, which may set the lost leaf up again.
+static uint32_t Reopen(const REMOVAL_S &removal, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_CACHE_KEY_S key{removal.sender, {.address = removal.hopAddr}};
+    RSVP_CACHE_S *cache = nullptr;
+    RSVP_GetCache(&psb->lsp->session->key, &key, nullptr, RSVP_CACHE_PATH_RECV, &cache, local);
+    if (cache)
+        cache->isAnswered = 0;
+    return RSVP_OK;
+}
+
 static uint32_t SendRemoval(uint32_t type, const REMOVAL_S &removal, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
+    if (type == RSVP_CACHE_PATH_RECV && FeedsOtherLeaves(psb))
+        return Reopen(removal, psb, local);
     const RSVP_S2L_LEAF_KEY_S key = LspKeyOf(removal, psb, local);
     const RSVP_RESV_SEND_KEY_S resvSendKey{{removal.resvSubGroupId, local->RsvpPid}};
     if (RSVP_DI_IsHandledHere(removal.nmPid, &psb->leafKey, local))

@@ -5,7 +5,7 @@
 #include "include/rsvp_type_msg.h"
 #include "include/rsvp_type_route.h"
 
-// An LSP in a log line, from its leaf key.
+// An S2L sub-LSP in a log line, from its leaf key.
 #define RSVP_LEAF_ID_FMT RSVP_LSP_ID_FMT ", leaf addr:0x%x"
 #define RSVP_LEAF_ID_ARGS(key) RSVP_LSP_ID_ARGS(key), (key).subLsp.leafDest
 

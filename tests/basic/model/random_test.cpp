@@ -32,6 +32,7 @@ class ModelLife : public ModelTest
   protected:
     ModelLife()
     {
+        local->frame.packetBuffer = packet.data(); // a leaf that ages is torn down
         for (uint32_t ifIndex : {1u, 2u, 0xFFFFFFFFu})
             RSVP_GetIfentryStatInfoByIfIndex(ifIndex, local); // from the start, so that every link is counted
     }
@@ -446,6 +447,7 @@ class ModelLife : public ModelTest
     }
 
     std::mt19937 random;
+    std::vector<uint8_t> packet = std::vector<uint8_t>(RSVP_PACKET_BUFFER_SIZE);
 };
 
 // Every repetition (--gtest_repeat) is another life.

@@ -512,6 +512,22 @@ TEST(PathTree, APathTearEndsExactlyTheLeavesThatItNames)
     EXPECT_EQ(Leftovers(bench.lab), "");
 }
 
+TEST(PathTree, TheOtherLeavesOfASubGroupStillTimeOutAfterOneWasDeleted)
+{
+    Bench bench(true);
+    bench.AllowTrees();
+    bench.Send(WithLeaves(OfTree(Path()), {1, 2}));
+    const HandMessage removed = PathErr(kCToB, kBToC, 24, 5, 0x04); // Path_State_Removed
+    bench.Send(WithLeaves(OfTree(removed, 2, kB), {2}), "C");
+    EXPECT_EQ(bench.B()->model.totalPsbCount, 1u);
+    bench.Send(WithLeaves(OfTree(Path()), {1, 2})); // a mere refresh sets it up again
+    ASSERT_EQ(bench.B()->model.totalPsbCount, 2u);
+    bench.Send(WithLeaves(OfTree(removed, 1, kB), {1}), "C");
+    EXPECT_EQ(bench.B()->model.totalPsbCount, 1u);
+    bench.lab.RunFor(200s);
+    EXPECT_EQ(Leftovers(bench.lab), "");
+}
+
 TEST(PathTree, ARefusalNamesOnlyTheRefusedLeaf)
 {
     Bench bench(true);
