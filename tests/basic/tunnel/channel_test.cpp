@@ -521,6 +521,31 @@ TEST_F(TemChannel, DeleteWaitsForTheLabelController)
 
 // Batch update
 
+TEST_F(TemChannel, ControlAnswersCarryTheirCode)
+{
+    tem.Send(tem.Message(TunnelManager::kBatch, 1, Fields().Tlv(32, Fields().Zeros(28))));
+    Received();
+    Call([&] {
+        for (uint32_t type = RSVP_TEM_REGISTER; type <= RSVP_TEM_BATCH_END; type++)
+            RSVP_ReliableSendCtrlMsgToTem(type, RSVP_TEM_ANSWER, 0x40 + type, 3, local);
+    });
+    Received();
+    EXPECT_EQ(answers,
+              (std::vector{Words("000c8008 00000048 00000000"), Words("00148009 00000049 00000000 00240004 00030000"),
+                           Words("0014800a 0000004a 00000000 001d0004 03000000"),
+                           Words("0018800b 0000004b 00000000 001f0008 00000001 03000000")}));
+}
+
+TEST_F(TemChannel, BatchNamesALeafByItsOutSubGroup)
+{
+    MakeTree();
+    RSVP_OUT_SUBGROUP_S outSubGroup{.key = {0, 9, 0x02020202}};
+    psb.outSubGroup = &outSubGroup;
+    EXPECT_EQ(Written([&](RSVP_WRITER_S &out) { return RSVP_EncBatchUpdataPathToTem(out, &psb, local); }),
+              Words("00210068 0d000005 03030303 01010101 01010101 00090002 02020202 04040404" + kPathCommon +
+                    "00000000" + kPlainAttribute + "00030004 00000000 002c0010 02020202 00000009 002d0004 04040404"));
+}
+
 TEST_F(TemChannel, BatchTellsEveryLspOnceAlsoOfASessionLargerThanAMessage)
 {
     for (uint16_t id = 1; id <= 120; id++)
