@@ -19,6 +19,7 @@ using Texts = std::vector<std::string>;
 namespace
 {
 constexpr uint32_t kLspDown = 0x09061056;
+constexpr uint32_t kLspDownPath = 0x09061046;
 constexpr uint32_t kLspError = 0x0906105A;
 constexpr uint32_t kLspLoop = 0x09061059;
 constexpr uint32_t kBadPacket = 0x09061089;
@@ -75,9 +76,9 @@ void Send(Lab &lab, uint8_t msgType, const std::string &objects)
     lab.Inject("A", "B", packet);
 }
 
-Lsp BringUp(Lab &lab, uint16_t tunnel = 5)
+Lsp BringUp(Lab &lab)
 {
-    const Lsp lsp = lab["A"].tem.Create({.to = "C", .tunnel = tunnel});
+    const Lsp lsp = lab["A"].tem.Create({.to = "C", .tunnel = 5, .recordsRoute = true});
     lab.RunFor(1s);
     EXPECT_TRUE(lab.Forwards(lsp));
     return lsp;
@@ -94,6 +95,12 @@ TEST(Operator, LspThatIsTornLeavesItsReason)
     EXPECT_EQ(Logged(lab, "A", kLspDown), Texts{});
     EXPECT_EQ(Logged(lab, "B", kLspDown), Texts{"60 1.1.1.1 5 3.3.3.3 1 P2P RSVP RECEIEVE PATHTEAR"});
     EXPECT_EQ(Logged(lab, "C", kLspDown), Logged(lab, "B", kLspDown));
+    for (auto [router, role] : {std::pair{"B", "transit"}, {"C", "egress"}}) {
+        const Texts paths = Logged(lab, router, kLspDownPath);
+        ASSERT_EQ(paths.size(), 1u);
+        EXPECT_TRUE(paths[0].starts_with(role + std::string(" 1.1.1.1 5 3.3.3.3 1 P2P "))) << paths[0];
+        EXPECT_NE(paths[0].find("10.0.1.1"), std::string::npos) << paths[0];
+    }
 }
 
 TEST(Operator, LspThatTimesOutLeavesItsReason)
