@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# Starts two routers that send each other every kind of message. Works from a bare clone. The packets stay in
-# out/run.pcap, all that the routers print of them in out/run.log.
+# Builds the component and shows the life of an LSP in a network of five routers. Works from a bare clone. The packets
+# stay in out/run.pcap, the routers' logs in out/run.log.
 set -euo pipefail
 cd "$(dirname "$0")"
 

@@ -22,11 +22,39 @@ void Expect(bool isTrue, const std::string &claim)
         reports.push_back("not true: " + claim);
 }
 
+void Tell(const char *text)
+{
+    std::printf("\n%s\n", text);
+}
+
+// Adds its name to the error that a line of the ladder ends with (RFC 2205 appendix B, RFC 3209 7.3, RFC 4090 6.5.1).
+std::string WithErrorName(const std::string &line)
+{
+    static constexpr std::pair<const char *, const char *> kNames[] = {
+        {"error 1/2", "Admission Control Failure: requested bandwidth unavailable"},
+        {"error 24/5", "Routing Problem: no route available toward destination"},
+        {"error 25/3", "Notify: tunnel locally repaired"},
+    };
+    for (const auto &[error, name] : kNames)
+        if (line.ends_with(error))
+            return line + ", " + name;
+    return line;
+}
+
 void ShowLines(const std::string &text, const std::string &prefix = "")
 {
     std::istringstream lines(text);
     for (std::string line; std::getline(lines, line);)
-        std::printf("    %s%s\n", prefix.c_str(), line.c_str());
+        std::printf("    %s%s\n", prefix.c_str(), WithErrorName(line).c_str());
+}
+
+void ShowLabels(Lab &lab, const Lsp &lsp)
+{
+    std::printf("  The label tables:\n");
+    for (const auto &router : lab.Routers())
+        ShowLines(router->lsc.Dump(), router->Name() + "  ");
+    std::printf("  A packet and its labels:  %s\n", lab.Trace(lsp).c_str());
+    Expect(lab.Forwards(lsp), "the labels lead to the egress");
 }
 
 bool Load(const char *path)
@@ -42,14 +70,73 @@ bool Load(const char *path)
     return false;
 }
 
-void Play(const std::string &folder)
+Lsp SetUp(Lab &lab)
 {
-    Lab lab("A-B-C-D B-E-C");
-    Expect(lab.world.Capture((folder + "/run.pcap").c_str()), "the folder can be written to");
-    const Lsp lsp = lab["A"].tem.Create({.to = "D"});
+    Tell("The tunnel manager of A asks for an LSP of 10 Mbit/s to D, through B and C.");
+    const Lsp lsp =
+        lab["A"].tem.Create({.to = "D", .via = "B-C", .kbits = 10'000, .recordsRoute = true, .name = "A to D"});
     lab.RunFor(1s);
     ShowLines(lab.Packets());
-    Expect(lab.Forwards(lsp), "the LSP is up");
+    ShowLabels(lab, lsp);
+    return lsp;
+}
+
+void Refresh(Lab &lab, const Lsp &lsp)
+{
+    static constexpr uint8_t kPath = 1;
+    static constexpr uint8_t kResv = 2;
+    const size_t paths = lab.PacketCount(kPath);
+    const size_t resvs = lab.PacketCount(kResv);
+    lab.RunFor(10min);
+    (void)lab.Packets();
+    std::printf("\nTen minutes pass. %zu Path and %zu Resv messages refresh the state, and the labels stay.\n",
+                lab.PacketCount(kPath) - paths, lab.PacketCount(kResv) - resvs);
+    Expect(lab.Forwards(lsp) && lab["A"].tem.IsUp(lsp), "the LSP outlives ten minutes");
+}
+
+Lsp LoseLink(Lab &lab, const Lsp &lsp)
+{
+    Tell("The link between B and C dies.");
+    lab.Between("B", "C").Down();
+    lab.RunFor(1s);
+    ShowLines(lab.Packets());
+    Expect(!lab["A"].tem.IsUp(lsp), "the ingress hears of the loss");
+
+    Tell("The tunnel manager asks again, through E.");
+    const Lsp next = lab["A"].tem.Create({.to = "D", .id = 2, .kbits = 10'000, .name = "A to D"});
+    lab.RunFor(1s);
+    (void)lab.Packets();
+    ShowLabels(lab, next);
+    return next;
+}
+
+void TearDown(Lab &lab, const Lsp &lsp)
+{
+    Tell("The tunnel is no longer wanted.");
+    lab["A"].tem.Delete(lsp);
+    lab.RunFor(1s);
+    ShowLines(lab.Packets());
+    for (const auto &router : lab.Routers()) {
+        Expect(router->lsc.CrossConnects().empty(), "the label table of " + router->Name() + " is empty");
+        router->sim.supervisor.Stop(router->first);
+    }
+    lab.Settle();
+}
+
+void Play(const std::string &folder)
+{
+    const std::unique_ptr<std::FILE, int (*)(std::FILE *)> log(std::fopen((folder + "/run.log").c_str(), "w"),
+                                                               std::fclose);
+    Lab lab("A-B-C-D B-E-C", {.isAtWork = false});
+    Expect(log && lab.world.Capture((folder + "/run.pcap").c_str()), "the folder " + folder + " can be written to");
+    lab.world.log.EchoTo(log.get());
+    lab.Start();
+    std::printf("Five routers, A (1.1.1.1) to E (5.5.5.5):    A --- B --- C --- D\n"
+                "                                                    \\   /\n"
+                "                                                      E\n");
+    const Lsp lsp = SetUp(lab);
+    Refresh(lab, lsp);
+    TearDown(lab, LoseLink(lab, lsp));
 }
 } // namespace
 
@@ -63,5 +150,11 @@ int main(int count, char **args)
     Play(args[2]);
     for (const std::string &report : reports)
         std::printf("WRONG: %s\n", report.c_str());
-    return reports.empty() ? 0 : 1;
+    if (!reports.empty())
+        return 1;
+    std::printf("\nAll label tables are empty, the routers have stopped work, and nothing is left allocated.\n"
+                "  %s/run.pcap   the packets; for example: tshark -r %s/run.pcap\n"
+                "  %s/run.log    the routers' own logs\n",
+                args[2], args[2], args[2]);
+    return 0;
 }
