@@ -78,8 +78,6 @@ struct RSVP_LOCAL_FRAME_S {
     uint32_t rcvMsgCount;    // every message
     uint32_t rcvRsvpDiCount; // from all other instances; other peers have a counter of their own
     uint32_t rcvHaiCount;
-    uint32_t rcvHaiMasterCount; // received while master
-    uint32_t rcvHaiSlaveCount;
 
     // Who takes slices and expiries: g_astRsvpJobTable and g_astRsvpTimerTable; a test may put its own in their place
     const RSVP_JOB_ROW_S *jobTable;

@@ -59,6 +59,7 @@ struct RSVP_LOCAL_PEERS_S {
     CpuTick stopPrimaryEndTick;
     CpuTick newBackupTick;
     uint32_t newBackupCount;
+    bool isAttachIncomplete;   // since the start of work a peer was not read, or got no channel or no subscription
     uint32_t startWorkRspFail; // responses that could not be sent, by the order and by the restore job
     uint32_t restoreRspFail;
     TimerId promptPrimaryTimer; // slot 65

@@ -37,6 +37,7 @@ struct RSVP_INET_SESSION_S {
     RSVP_INET_SESSION_KEY_S key;
     uint32_t optSn;        // sequence number of the last option queued
     uint8_t isDeleted;     // 1 while the socket service holds no option for it
+    bool isAddQueued;      // and not yet sent
     uint32_t curCir;       // rate last sent
     TimerId delayTimer;    // session-CAR delay, 300 s: a lower rate waits for it
     TimerId delayDelTimer; // 2 s: the option is deleted when it expires

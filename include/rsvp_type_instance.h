@@ -1,5 +1,6 @@
 // The RSVP instances of the router, this one included.
 #pragma once
+#include "include/rsvp_fwd.h"
 #include "include/rsvp_type_peer.h"
 #include "platform/list.h"
 
@@ -30,4 +31,8 @@ struct RSVP_DI_PARTNER_STAT_S {
     uint32_t agedResvSend;
     RSVP_DI_AGED_CACHE_INFO_S *lastPathSend; // owned, as the next one; null while there is none
     RSVP_DI_AGED_CACHE_INFO_S *lastResvSend;
+    uint32_t cleanedPsbs; // by the clean-up after smoothing
+    uint32_t cleanedRsbs;
+    RSVP_S2L_LEAF_KEY_S *lastCleanedPsb; // owned, as the next one; null while there is none
+    RSVP_S2L_LEAF_KEY_S *lastCleanedRsb;
 };

@@ -41,8 +41,8 @@ static void AddPeer(const RSVP_PEER_KIND_S *kind, uint32_t pid, RSVP_LOCAL_DATA_
         LeavePeer(kind, local);
     peer.cfgVer = local->peers.CfgSmoothVer;
     peer.pid = pid;
-    if (!peer.inst)
-        kind->createChannel(local);
+    if (!peer.inst && kind->createChannel(local) != RSVP_OK)
+        local->peers.isAttachIncomplete = true;
     if (hasMoved)
         RSVP_HA_SubscribeCompStatus(kind->type, oldPid, RSVP_UNSUBSCRIBE, local);
     RSVP_HA_SubscribeCompStatus(kind->type, pid, RSVP_SUBSCRIBE, local);

@@ -16,6 +16,7 @@
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"
+#include "include/rsvp_wire.h"
 #include "platform/host.h"
 #include "platform/log.h"
 #include "platform/maintenance.h"
@@ -23,8 +24,6 @@
 #include "scheduler/rsvp_bas_dbg.h"
 
 static constexpr RSVP_SOURCE_S kSource{1106, "rsvp_sch_ssp"};
-
-static constexpr uint32_t kOrderHead = 8;
 
 // clang-format off
 static constexpr struct {
@@ -53,11 +52,23 @@ void RSVP_GetSspHaMsgNameByMsgType(uint32_t msgType, char *name, uint32_t size, 
     snprintf_truncated_s(name, size, "%s", found);
 }
 
+uint8_t RSVP_SspMsgType(const uint8_t *msg)
+{
+    RSVP_READER_S io{msg, msg + DMS_MsgLenGet(msg), true};
+    uint16_t length = 0;
+    uint8_t type = 0;
+    WIRE_U16(length);
+    WIRE_SKIP(1); // flags
+    WIRE_U8(type);
+    WIRE_SKIP(4); // number
+    return io.ok && length <= DMS_MsgLenGet(msg) ? type : 0;
+}
+
 uint32_t RSVP_ProcSspHaMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({msg, local}))
         return RSVP_ERR;
-    uint32_t msgType = DMS_MsgLenGet(msg) >= kOrderHead ? msg[3] : 0;
+    uint32_t msgType = RSVP_SspMsgType(msg);
     RSVP_TRACE(RSVP_DBG_EVENT, "Receive ssp ha msg (MsgType=%u).", msgType);
     char name[32];
     RSVP_GetSspHaMsgNameByMsgType(msgType, name, sizeof(name), local);
@@ -81,6 +92,12 @@ uint32_t RSVP_ProcSspHaMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
 
 // Roles
 
+// A copy that is stopping, or has stopped, lacks what a role needs until its next start of work.
+static bool IsStopped(RSVP_LOCAL_DATA_S *local)
+{
+    return local->RsvpWorkMode == RSVP_ROLE_NOT_WORKING || RSVP_IsStoppingWork(local);
+}
+
 static void AnswerOrder(uint32_t msgType, uint32_t ret, RSVP_LOCAL_DATA_S *local)
 {
     uint32_t value = ret == RSVP_OK ? RSVP_OK : RSVP_SSP_FAILED;
@@ -94,7 +111,7 @@ uint32_t RSVP_HA_ProcSspStopPrimaryMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *lo
     uint32_t ret = RSVP_OK;
     if (RSVP_IsSlave(local))
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: I am slave already now, return (Ret=%u)", ret);
-    else if (RSVP_IsStoppingWork(local))
+    else if (IsStopped(local))
         ret = RSVP_FAIL("RSVP_HA: Stop work is doing now, return (Ret=%u)", RSVP_ERR);
     else
         ret = RSVP_HA_Master2Slave(local);
@@ -113,7 +130,7 @@ static uint32_t BecomeMaster(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: Stop primary is doing now, return (Ret=%u)", RSVP_ERR);
         return RSVP_ERR;
     }
-    if (RSVP_IsStoppingWork(local))
+    if (IsStopped(local))
         return RSVP_FAIL("RSVP_HA: Stop work is doing now, return (Ret=%u)", RSVP_ERR);
     uint32_t ret = RSVP_HA_Slave2Master(msg, local);
     PM_HAStateNotify(static_cast<uint16_t>(local->RsvpWorkMode), local->maintain.pmLib);

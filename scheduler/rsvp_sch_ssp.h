@@ -5,6 +5,8 @@
 
 struct HAF_PARTNER_S;
 
+// 0 for a message that is shorter than its header, or than the length that it tells.
+uint8_t RSVP_SspMsgType(const uint8_t *msg);
 uint32_t RSVP_ProcSspHaMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local);
 void RSVP_GetSspHaMsgNameByMsgType(uint32_t msgType, char *name, uint32_t size, RSVP_LOCAL_DATA_S *local);
 

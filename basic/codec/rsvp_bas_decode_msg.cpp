@@ -114,8 +114,9 @@ uint32_t RSVP_FindFlowDescriptors(RSVP_READER_S *behindStyle, RSVP_OBJECT_S *las
     RSVP_READER_S in = *behindStyle;
     RSVP_STEP step = RSVP_STEP_END;
     while ((step = RSVP_NextObject(in, *last)) == RSVP_STEP_PART) {
-        if (last->head.classNum == RSVP_CLASS_FLOWSPEC ||
-            (last->head.classNum == RSVP_CLASS_FILTER_SPEC && msgType == RSVP_MSG_RESVTEAR))
+        bool isEmpty = last->head.length == sizeof(RSVP_OBJ_HEAD_S); // no decoder looks at it
+        if (!isEmpty && (last->head.classNum == RSVP_CLASS_FLOWSPEC ||
+                         (last->head.classNum == RSVP_CLASS_FILTER_SPEC && msgType == RSVP_MSG_RESVTEAR)))
             return RSVP_OK;
         *behindStyle = in;
     }

@@ -141,10 +141,10 @@ uint32_t RSVP_DecodeADSpecGuaSrv(RSVP_READER_S *in, RSVP_ADSPEC_S *adspec, RSVP_
     adspec->hasGuaranteed = 1;
     adspec->guaranteedMoreCount = 0;
     head.service = GUARANTEED;
-    if (RSVP_Left(*in) < kLeastBytes)
-        return RSVP_FAIL("encounter invalid object length.");
-
+    size_t left = RSVP_Left(*in);
     RSVP_WireServiceHead(*in, head);
+    if (!in->ok || (head.words != 0 && left < kLeastBytes))
+        return RSVP_FAIL("encounter invalid object length.");
     if (head.words == 0) { // sent on in full, with parameters that say nothing
         head = {GUARANTEED, kBreak, kFourParams};
         for (size_t i = 0; i < 4; i++)

@@ -84,7 +84,7 @@ static uint32_t DecodeEroHops(RSVP_READER_S subObjects, uint32_t count, RSVP_OBJ
     return RSVP_OK;
 }
 
-// The loose form takes an explicit route without a usable hop for none.
+// The loose form takes an empty ERO for none.
 static uint32_t DecodeEro(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_ERO_INFO_S **ero, uint32_t isSecondary,
                           bool isLoose, RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local)
 {
@@ -92,7 +92,7 @@ static uint32_t DecodeEro(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_ERO_IN
         return RSVP_REFUSE(RSVP_UNKNOWN_CTYPE, "wrong explicit route ctype, ctype = %d.", head.cType);
     RSVP_READER_S subObjects = RSVP_ObjectReader(body, head);
     uint32_t count = RSVP_GetEROSubObjNum(body, static_cast<uint32_t>(RSVP_Left(subObjects)), local);
-    if (count == 0 && isLoose) {
+    if (RSVP_Left(subObjects) == 0 && isLoose) {
         RSVP_TRACE(RSVP_DBG_ERROR, "ERO num is 0, return.");
         return RSVP_OK;
     }

@@ -168,6 +168,11 @@ static uint32_t CheckPath(RSVP_COMM_MSG_S *msg, const PATH_SEEN_S &seen, RSVP_DE
         return RSVP_MSG_REFUSED;
     }
     const RSVP_S2L_DESC_NODE_S *firstLeaf = RSVP_ListFirst(path.s2lList);
+    if (path.session.cType == RSVP_SESSION_P2MP && firstLeaf->destination == 0) { // no S2L_SUB_LSP (RFC 4875 5.1)
+        RSVP_RecordRcvPacket(RSVP_ERRPKT_MANDATORY, local);
+        RSVP_TRACE(RSVP_DBG_ERROR, "RSVP Nm drop this Path msg because miss object.");
+        return RSVP_MSG_REFUSED;
+    }
     if (RSVP_IsDsTeDisableWhenDecodePathMsg(path.session.cType, msg, seen.classType.length, firstLeaf, local) == 1) {
         RSVP_AnswerObject(RSVP_ERR_UNKNOWN_CLASS, RSVP_VALUE_IS_OBJECT, seen.classType, ctx, local);
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP Core receive classtype object but DS-TE is disable when decode path msg.");

@@ -80,8 +80,9 @@ uint32_t RSVP_DecodePathTearMsgForDefault(const uint8_t *body, RSVP_OBJ_HEAD_S h
         return RSVP_ERR;
     uint8_t &flag = msg->pathTear.diagnoseFlag;
     RSVP_TRACE(RSVP_DBG_EVENT, "Decode Path Tear Msg For Default: ClassNum[%u] DiangnoseFlag[%u]", head.classNum, flag);
-    return head.classNum == RSVP_CLASS_PRIVATE ? RSVP_DecDiagnoseInfoObj(body, head, &flag, ctx, local)
-                                               : RSVP_DecodeUnknownObj(body, head, &msg->unknownList, ctx, local);
+    return head.classNum == RSVP_CLASS_PRIVATE && head.cType == RSVP_PRIVATE_ORLU
+               ? RSVP_DecDiagnoseInfoObj(body, head, &flag, ctx, local)
+               : RSVP_DecodeUnknownObj(body, head, &msg->unknownList, ctx, local);
 }
 
 static uint32_t DecodeOtherInPathTear(RSVP_OBJECT_S object, RSVP_COMM_MSG_S *msg, RSVP_DECODE_CTX_S *ctx,

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "basic/codec/rsvp_bas_encdec_head.h"
+
 static constexpr RSVP_SOURCE_S kSource{1009, "rsvp_bas_decode_walk"};
 
 void RSVP_TraceNullObject(RSVP_OBJ_HEAD_S head, const char *msgName, RSVP_LOCAL_DATA_S *local)
@@ -101,11 +103,34 @@ RSVP_READER_S RSVP_NextSecret(RSVP_READER_S &objects)
     }
 }
 
-void RSVP_MaskSecrets(uint8_t *packet, size_t length)
+static void MaskObjects(uint8_t *packet, size_t length)
 {
-    if (!packet || length <= RSVP_COMMON_HEAD)
+    if (length <= RSVP_COMMON_HEAD)
         return;
     RSVP_READER_S objects{packet + RSVP_COMMON_HEAD, packet + length, true};
     for (RSVP_READER_S secret = RSVP_NextSecret(objects); secret.ok; secret = RSVP_NextSecret(objects))
         std::fill_n(packet + (secret.next - packet), RSVP_Left(secret), static_cast<uint8_t>('*'));
+}
+
+static RSVP_MSG_HEAD_S HeadAt(const uint8_t *message, size_t length)
+{
+    RSVP_READER_S in{message, message + length, true};
+    RSVP_MSG_HEAD_S head{};
+    RSVP_WireMsgHead(in, head);
+    return head;
+}
+
+void RSVP_MaskSecrets(uint8_t *packet, size_t length)
+{
+    if (!packet)
+        return;
+    // The header of a message inside a Bundle may read as that of a long object, so these are walked by their lengths.
+    for (size_t at = RSVP_COMMON_HEAD; HeadAt(packet, length).msgType == RSVP_MSG_BUNDLE && at < length;) {
+        const size_t size = std::min<size_t>(HeadAt(packet + at, length - at).length, length - at);
+        if (size < RSVP_COMMON_HEAD)
+            break;
+        MaskObjects(packet + at, size);
+        at += size;
+    }
+    MaskObjects(packet, length);
 }

@@ -122,6 +122,8 @@ uint32_t RSVP_CalcCheckSum(const uint8_t *ipHeader, uint32_t length, RSVP_LOCAL_
 uint32_t RSVP_FinishMessage(RSVP_COMM_MSG_S *msg, uint8_t *packet, uint32_t ipHead, uint16_t *length,
                             RSVP_LOCAL_DATA_S *local)
 {
+    if (*length > RSVP_OBJECTS_MAX)
+        return RSVP_ERR;
     msg->head.length = static_cast<uint16_t>(*length + RSVP_COMMON_HEAD);
     if (RSVP_EncodeRsvpHeader(&msg->head, packet + ipHead, local) != RSVP_OK)
         return RSVP_ERR;

@@ -51,11 +51,14 @@ inline RSVP_WRITER_S RSVP_OpenObject(uint8_t *place, uint16_t length, uint8_t cl
     return io;
 }
 
-// Fills in the object's length and counts it. Without room for all of it nothing is counted, and the caller refuses.
+// Fills in the object's length and counts it. Without room for all of it the running length passes its limit, and the
+// message is refused at its end, also when the object is one that may be left out for a refused value.
 inline uint32_t RSVP_CloseObject(const RSVP_WRITER_S &io, uint8_t *place, uint16_t *length)
 {
-    if (!io.ok)
+    if (!io.ok) {
+        *length = RSVP_OBJECTS_MAX + 1;
         return RSVP_ERR;
+    }
     auto size = static_cast<uint16_t>(io.next - place);
     place[0] = static_cast<uint8_t>(size >> 8);
     place[1] = static_cast<uint8_t>(size);

@@ -109,6 +109,8 @@ uint32_t RSVP_CacheInit(const RSVP_CACHE_S *tmpl, RSVP_CACHE_S *cache, RSVP_LOCA
 {
     if (RSVP_AnyNull({tmpl, cache, local}))
         return RSVP_ERR;
+    if (cache->type == 0)
+        cache->type = tmpl->type;
     cache->sessionKey = tmpl->sessionKey;
     cache->key = tmpl->key;
     cache->resvSendKey = tmpl->resvSendKey;
@@ -262,6 +264,8 @@ uint32_t RSVP_AddCacheInSessionAndNbr(RSVP_CACHE_S *cache, uint32_t type, RSVP_L
 {
     if (RSVP_AnyNull({cache, local}) || !RSVP_IsCacheType(type))
         return RSVP_ERR;
+    if (cache->type != type)
+        return RSVP_ASSERT("a cache of type %u is linked as one of type %u", cache->type, type);
     RSVP_SESSIONENTRY_S *session = nullptr;
     uint32_t ret = RSVP_GetOrCreateSessionEntry(&cache->sessionKey, &session, local);
     if (ret != RSVP_OK)

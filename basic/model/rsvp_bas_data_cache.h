@@ -11,7 +11,7 @@ uint32_t RSVP_CreateCache(const RSVP_CACHE_S *tmpl, uint32_t type, RSVP_CACHE_S 
 uint32_t RSVP_ReplaceCache(RSVP_CACHE_S **cacheRef, const RSVP_CACHE_S *tmpl, RSVP_LOCAL_DATA_S *local);
 // What a cache takes over from the one it replaces: FRR mark, versions, refresh period and statistics.
 void RSVP_InheritCacheHistory(RSVP_CACHE_S *cache, const RSVP_CACHE_S *old);
-// The cache is zeroed but for its type.
+// The cache is zeroed. It takes the type of the template, unless it has been given one.
 uint32_t RSVP_CacheInit(const RSVP_CACHE_S *tmpl, RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_AddCacheInSessionAndNbr(RSVP_CACHE_S *cache, uint32_t type, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_GetCacheInterface(const RSVP_CACHE_S *cache, uint32_t type, RSVP_LOCAL_DATA_S *local);

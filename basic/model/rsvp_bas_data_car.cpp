@@ -149,6 +149,9 @@ uint32_t RSVP_DynamicAdjustSessionCar(const uint32_t *localAddr, const uint32_t 
                "originalAddr = 0x%x, sockId = %u.",
                session->key.localAddr, session->key.peerAddr, session->key.originalLocalAddr, session->key.socketId);
 
+    if (session->isAddQueued) // a rate alone would take its place; the add computes its rate when it is sent
+        return RSVP_OK;
+
     uint32_t cir = 0;
     uint32_t cbs = 0;
     uint32_t curCir = session->curCir;

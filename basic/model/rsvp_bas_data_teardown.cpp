@@ -59,15 +59,20 @@ void RSVP_UpdateOutBranchSoftPreemptState(RSVP_OUT_BRANCH_S *outBranch, RSVP_LOC
     if (RSVP_AnyNull({outBranch, local}))
         return;
     outBranch->isSoftPreempted = 0;
-    for (const RSVP_PSB_S &psb : outBranch->psbList)
-        if ((psb.PsbReserveState & RSVP_PSB_BANDWIDTH) != 0 && psb.outBranch && psb.SoftPreempted == 1)
+    for (const RSVP_PSB_S &psb : outBranch->psbList) {
+        if ((psb.PsbReserveState & RSVP_PSB_BANDWIDTH) != 0 && psb.outBranch && psb.SoftPreempted == 1) {
             outBranch->isSoftPreempted = 1;
+            return;
+        }
+    }
 }
 
 static void LeaveInBranch(RSVP_IN_BRANCH_S *inBranch, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_RemovePsbFromInBranch(inBranch, psb, local);
-    RSVP_DecideInBranchStateWhenDeletePsb(inBranch, local);
+    // Otherwise nothing can change, and a walk for each leaf would make the teardown of a tree quadratic.
+    if (inBranch->state != RSVP_BRANCH_FREE || (psb->PsbReserveState & (RSVP_PSB_LABEL | RSVP_PSB_LABEL_ASKED)) != 0)
+        RSVP_DecideInBranchStateWhenDeletePsb(inBranch, local);
     if (RSVP_ListSize(inBranch->psbList) == 0 && inBranch->refCount == 0)
         RSVP_DeleteInBranch(&inBranch, local);
 }

@@ -336,20 +336,57 @@ RSVP_PSB_S *RSVP_PsbIter_ForwardDel(RSVP_PSB_ITERATOR_S *iter, RSVP_LOCAL_DATA_S
     return iter->current;
 }
 
+// The first PSB of the session at or after 'from'.
+static RSVP_PSB_S *PsbInSession(RSVP_SESSIONENTRY_S *session, const RSVP_S2L_LEAF_KEY_S &from)
+{
+    const RSVP_SESSION_KEY_S fromSession = RSVP_SessionOfLeafKey(from);
+    const bool isInside = RSVP_Compare_Sessions(&session->key, &fromSession) == 0;
+    for (RSVP_LSP_NODE_S *lsp = isInside ? RSVP_TreeFindOrNext(session->lspTree, from.lspId)
+                                         : RSVP_TreeFirst(session->lspTree);
+         lsp; lsp = RSVP_TreeNext(session->lspTree, lsp)) {
+        RSVP_PSB_S *psb = isInside && lsp->lspId == from.lspId ? RSVP_TreeFindOrNext(lsp->psbTree, from.subLsp)
+                                                               : RSVP_TreeFirst(lsp->psbTree);
+        if (psb)
+            return psb;
+    }
+    return nullptr;
+}
+
+// Where the walk goes on after this PSB, or after the session when there is none. False at the end.
+static bool SaveNextKey(RSVP_S2L_LEAF_KEY_S *resume, RSVP_SESSIONENTRY_S *session, RSVP_PSB_S *psb,
+                        RSVP_LOCAL_DATA_S *local)
+{
+    if (const RSVP_PSB_S *next = psb ? RSVP_TreeNext(psb->lsp->psbTree, psb) : nullptr) {
+        *resume = next->leafKey;
+        return true;
+    }
+    const RSVP_LSP_NODE_S *nextLsp = psb ? RSVP_TreeNext(session->lspTree, psb->lsp) : nullptr;
+    if (!nextLsp)
+        session = RSVP_TreeNext(local->model.sessionTree, session);
+    if (!session)
+        return false;
+    *resume = {};
+    resume->cType = session->key.cType;
+    resume->flags = session->key.flags;
+    resume->destination = session->key.destination;
+    resume->tunnelId = session->key.tunnelId;
+    resume->tunnelExtId = session->key.tunnelExtId;
+    resume->lspId = nextLsp ? nextLsp->lspId : 0;
+    return true;
+}
+
 uint32_t RSVP_WalkPsbSlice(RSVP_S2L_LEAF_KEY_S *resume, uint32_t limit, RSVP_PSB_VISIT visit, void *arg,
                            RSVP_LOCAL_DATA_S *local)
 {
     for (uint32_t done = 0; done < limit;) {
-        RSVP_S2L_LEAF_KEY_S key = *resume;
-        RSVP_PSB_S *psb = RSVP_GetFirstPsbByStartKey(&key, local);
-        if (!psb)
+        RSVP_SESSIONENTRY_S *session = RSVP_TreeFindOrNext(local->model.sessionTree, RSVP_SessionOfLeafKey(*resume));
+        if (!session)
             return RSVP_BKGD_COMPLETE;
-        uint32_t isStartIncluded = 0;
-        const RSVP_PSB_S *next = RSVP_GetNextPsb(psb, &kAnyPsb, &isStartIncluded, local);
-        if (next)
-            *resume = next->leafKey;
-        done += visit(psb, arg, local);
-        if (!next)
+        RSVP_PSB_S *psb =
+            RSVP_IsSessionMatchCondition(session, &kAnyPsb, local) ? PsbInSession(session, *resume) : nullptr;
+        bool hasMore = SaveNextKey(resume, session, psb, local);
+        done += psb ? visit(psb, arg, local) : 1; // a session that yields nothing takes its share of the slice too
+        if (!hasMore)
             return RSVP_BKGD_COMPLETE;
     }
     return RSVP_BKGD_CONTINUE;

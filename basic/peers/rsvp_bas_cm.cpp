@@ -156,6 +156,8 @@ void RSVP_HA_DelDiRsvpCmCb(uint32_t pid, RSVP_LOCAL_DATA_S *local)
         RSVP_ListRemove(local->peers.partnerStatList, block);
         RSVP_Free(&block->lastPathSend, local);
         RSVP_Free(&block->lastResvSend, local);
+        RSVP_Free(&block->lastCleanedPsb, local);
+        RSVP_Free(&block->lastCleanedRsb, local);
         RSVP_Free(&block, local);
     }
 }
@@ -192,6 +194,7 @@ void RSVP_HA_SubscribeCompStatus(uint32_t compType, uint32_t partnerId, uint32_t
     uint32_t ret = SendSubscription(operation, partnerId, local);
     if (ret == RSVP_OK)
         return;
+    local->peers.isAttachIncomplete = true;
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_HA: Failed to subscribe component's status, (PartnerId = %u, ErrCode=%u).",
                partnerId, ret);
     RSVP_TraceInfoToBuf(local, "RSVP_HA: Failed to subscribe component's status, (PartnerId = %u, ErrCode=%u).",
@@ -242,7 +245,8 @@ void RSVP_AttachSocketService(uint32_t pid, uint32_t cid, RSVP_LOCAL_DATA_S *loc
     socket.sockSvcCfgVer = local->peers.CfgSmoothVer;
     socket.sockSvcPid = pid;
     socket.sockSvcCid = cid;
-    RSVP_CreateMmgrSockInstance(local);
+    if (RSVP_CreateMmgrSockInstance(local) != RSVP_OK)
+        local->peers.isAttachIncomplete = true;
     if (oldCid != cid)
         RSVP_HA_SubscribeCompStatus(RSVP_COMP_SOCKET, oldCid, RSVP_UNSUBSCRIBE, local);
     RSVP_HA_SubscribeCompStatus(RSVP_COMP_SOCKET, cid, RSVP_SUBSCRIBE, local);

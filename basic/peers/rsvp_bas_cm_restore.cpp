@@ -175,8 +175,10 @@ static uint32_t ReadPids(const PID_TABLE_S &table, uint32_t compType, uint32_t d
                          RSVP_LOCAL_DATA_S *local)
 {
     RECORD_BUFFER_S buffer(table.length, local);
-    if (!buffer.ok)
+    if (!buffer.ok) {
+        local->peers.isAttachIncomplete = true;
         return RSVP_NO_MEMORY;
+    }
     uint32_t ret = buffer.Next(select);
     for (; ret == ZIB_OK; ret = buffer.Next(select))
         RSVP_HA_RestoreRecord(db, table.classId, buffer.Record(), local);
@@ -360,8 +362,18 @@ uint32_t RSVP_BkgdRestoreIfPidAndView(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *loc
         job->resumeIndex != RSVP_NO_IF ? RSVP_BkgdRestoreIfPid(job, local) : RSVP_BkgdRestoreView(job, local);
     if (ret == RSVP_BKGD_CONTINUE)
         return ret;
-    AnswerStartWork(ret == RSVP_BKGD_COMPLETE ? RSVP_OK : RSVP_SSP_FAILED, local);
+    bool isWhole = ret == RSVP_BKGD_COMPLETE && !local->peers.isAttachIncomplete; // nothing would try again later
+    AnswerStartWork(isWhole ? RSVP_OK : RSVP_SSP_FAILED, local);
     return RSVP_BKGD_COMPLETE;
+}
+
+void RSVP_AbortRestoreJob(RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_JOB_CB_S key = JobKey(local);
+    if (!RSVP_FindJob(&key, RSVP_JOBTREE_GLOBAL, local))
+        return;
+    RSVP_DelJobByKey(&key, RSVP_JOBTREE_GLOBAL, local);
+    AnswerStartWork(RSVP_SSP_FAILED, local);
 }
 
 static uint32_t RestoreIfOwner(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)

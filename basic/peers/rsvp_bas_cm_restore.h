@@ -50,6 +50,7 @@ uint32_t RSVP_InitCfgRecoveryBuf(CMF_DB_FETCH_S *fetch, uint16_t recordLen, uint
 
 uint32_t RSVP_IsCfgRestoreJobExist(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_StartRestoreIfPidAndViewsJob(RSVP_LOCAL_DATA_S *local);
+void RSVP_AbortRestoreJob(RSVP_LOCAL_DATA_S *local); // the start of work fails; nothing when none is under way
 uint32_t RSVP_BkgdRestoreIfPidAndView(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
 // One slice of each phase: who manages the interfaces, then the views one after the other.
 uint32_t RSVP_BkgdRestoreIfPid(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);

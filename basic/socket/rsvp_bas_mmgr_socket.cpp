@@ -357,7 +357,7 @@ uint32_t RSVP_ProcSockSetOptByOptFlag(uint32_t optFlag, const SOCK_FD_S *fd, con
     }
     if ((optFlag & RSVP_SOCK_OPT_PATH) != 0) {
         RSVP_SetSockPathOpt(fd, entry->pathDestAddr, entry->ifIndex, entry->pathAction, entry->optSn, local);
-        return RSVP_OK;
+        return fd->socketId != RSVP_NO_SOCKET ? RSVP_OK : RSVP_CALLBACK_NO; // nothing was sent, and no answer will come
     }
     if ((optFlag & (RSVP_SOCK_OPT_INET_SESS | RSVP_SOCK_OPT_SESSION_CAR)) != 0)
         return RSVP_ProcSockInetSession(fd, entry, local);
@@ -372,6 +372,8 @@ uint32_t RSVP_ProcSockInetSession(const SOCK_FD_S *fd, const RSVP_SOCK_SEND_ENTR
 {
     if (RSVP_AnyNull({fd, entry, local}))
         return RSVP_ERR;
+    if (RSVP_INET_SESSION_S *session = SessionOf(entry, local))
+        session->isAddQueued = false;
     bool isOrphan = entry->isWhiteList != 0 && !RSVP_GetPathSrcWlCb(&entry->peerAddr, local);
     if (isOrphan && entry->action == RSVP_INET_SESS_ADD) {
         RSVP_TRACE(RSVP_DBG_EVENT, "Not found path wl cb when add(SrcAddr: 0x%x).", entry->peerAddr);

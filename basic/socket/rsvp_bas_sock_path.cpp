@@ -166,16 +166,36 @@ RSVP_SOCKET_PATH_NODE_S *RSVP_GetSocketPathNodeFromSocketCb(RSVP_SOCKET_CB_S *so
     return RSVP_AnyNull({socket, key, local}) ? nullptr : RSVP_TreeFind(socket->sockPathTree, *key);
 }
 
-static void RenewPath(RSVP_SOCKET_CB_S *socket, RSVP_SOCKET_PATH_NODE_S *path, RSVP_LOCAL_DATA_S *local)
+// The path goes on for another neighbour, by whose interface the service finds it.
+static void HandOver(RSVP_SOCKET_CB_S *socket, RSVP_SOCKET_PATH_NODE_S *path, const RSVP_SOCKET_PATH_KEY_S &key,
+                     RSVP_LOCAL_DATA_S *local)
+{
+    bool hasMoved = path->key.outIfIndex != key.outIfIndex;
+    path->key = key;
+    BackUp(socket, path, RSVP_HAI_TLV_SOCK_PATH, local);
+    if (hasMoved && IsReady(socket, local))
+        RSVP_SendSocketPathOptMsg(socket, path, RSVP_SOCK_PATH_ADD, local);
+}
+
+// Nobody uses the interface that the path names any more.
+static bool IsOrphaned(const RSVP_SOCKET_PATH_NODE_S *path, RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_NBR_S *nbr = RSVP_GetNbr(&path->key.srcAddr, &path->key.destAddr, local);
+    return path->delayDelTimer != 0 && (!nbr || nbr->ifIndex != path->key.outIfIndex);
+}
+
+static void RenewPath(RSVP_SOCKET_CB_S *socket, RSVP_SOCKET_PATH_NODE_S *path, const RSVP_SOCKET_PATH_KEY_S &key,
+                      RSVP_LOCAL_DATA_S *local)
 {
     path->switchVersion = local->socket.SockPathVer;
     if (!RSVP_IsMaster(local))
         return;
-    if (path->delayDelTimer != 0)
-        RSVP_StopTimer(&path->delayDelTimer, local);
-    else
-        path->deleteFlag = 0; // the answer to an outstanding delete then adds the path again
-    if (path->pathId == 0 && IsReady(socket, local))
+    bool hasMoved = key.outIfIndex != path->key.outIfIndex && IsOrphaned(path, local);
+    RSVP_StopTimer(&path->delayDelTimer, local);
+    path->deleteFlag = 0; // the answer to an outstanding delete then adds the path again
+    if (hasMoved)
+        HandOver(socket, path, key, local);
+    else if (path->pathId == 0 && IsReady(socket, local))
         RSVP_SendSocketPathOptMsg(socket, path, RSVP_SOCK_PATH_ADD, local);
 }
 
@@ -200,7 +220,7 @@ RSVP_SOCKET_PATH_NODE_S *RSVP_CreateSocketPathForSocketCb(RSVP_SOCKET_CB_S *sock
     if (RSVP_AnyNull({socket, key, local}))
         return nullptr;
     if (RSVP_SOCKET_PATH_NODE_S *present = RSVP_TreeFind(socket->sockPathTree, *key)) {
-        RenewPath(socket, present, local);
+        RenewPath(socket, present, *key, local);
         return present;
     }
     RSVP_SOCKET_PATH_NODE_S *path = NewPath(key, local);
@@ -343,17 +363,6 @@ uint32_t RSVP_CreateDelayDelSocketPathTimer(RSVP_SOCKET_CB_S *socket, RSVP_SOCKE
     return RSVP_OK;
 }
 
-// The path goes on for another neighbour, by whose interface the service finds it.
-static void HandOver(RSVP_SOCKET_CB_S *socket, RSVP_SOCKET_PATH_NODE_S *path, const RSVP_NBR_S *nbr,
-                     RSVP_LOCAL_DATA_S *local)
-{
-    bool hasMoved = path->key.outIfIndex != nbr->ifIndex;
-    path->key = {nbr->key.localAddr, nbr->key.nbrAddr, nbr->ifIndex};
-    BackUp(socket, path, RSVP_HAI_TLV_SOCK_PATH, local);
-    if (hasMoved && IsReady(socket, local))
-        RSVP_SendSocketPathOptMsg(socket, path, RSVP_SOCK_PATH_ADD, local);
-}
-
 uint32_t RSVP_ProcDelayDelSockPathTimer(void *param, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({param, local}))
@@ -375,7 +384,7 @@ uint32_t RSVP_ProcDelayDelSockPathTimer(void *param, RSVP_LOCAL_DATA_S *local)
     if (socket->ipAddr == local->LsrId && RSVP_TreeFind(local->hello.nodeIdNbrTree, key.destAddr))
         return RSVP_OK;
     if (const RSVP_NBR_S *nbr = FindUser(socket, key.destAddr, 0, local))
-        HandOver(socket, path, nbr, local);
+        HandOver(socket, path, {nbr->key.localAddr, nbr->key.nbrAddr, nbr->ifIndex}, local);
     else
         RSVP_DeleteSpecSocketPath(socket, path, local);
     return RSVP_OK;

@@ -190,7 +190,7 @@ uint32_t RSVP_BkgdProcSockPathBatchAddJob(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S 
     if (RSVP_AnyNull({job, local}) || RSVP_IsSlave(local))
         return RSVP_BKGD_COMPLETE;
     RSVP_SOCKET_CB_S *socket = RSVP_FindSocketByHandle(job->socketId, local);
-    if (!socket)
+    if (!socket || socket->sockState != RSVP_MSOCK_READY) // its next opening starts the job again
         return RSVP_BKGD_COMPLETE;
     auto announce = [socket](RSVP_SOCKET_PATH_NODE_S *path, RSVP_LOCAL_DATA_S *instance) {
         // An add would take the place of the delete that the path waits for, and the path would never go.

@@ -92,6 +92,10 @@ void RSVP_ProcSetInetSessionOptForSocketCreate(RSVP_SOCKET_CB_S *socket, RSVP_LO
         bool isThere = socket != &local->socket.globalSocket || RSVP_GetPathSrcWlCb(&waiting.peerAddr, local);
         if (isThere) // a path source does not say goodbye to a socket that is not there
             RSVP_SendInetSessOptMsgToSock(socket, 0, waiting.peerAddr, RSVP_INET_SESS_ADD, options, local);
+        if (RSVP_INET_SESSION_S *session =
+                RSVP_FindInetSession({socket->socketId, socket->pipeId}, 0, waiting.peerAddr, local))
+            session->key.originalLocalAddr =
+                socket->ipAddr; // with the peer's it names the neighbour whose LSPs set the rate
         RSVP_ListRemove(socket->waitSessList, &waiting);
         RSVP_SOCK_WAIT_PEER_S *gone = &waiting;
         RSVP_Free(&gone, local);

@@ -200,8 +200,10 @@ uint32_t RSVP_SendInetSessOptMsgToSock(RSVP_SOCKET_CB_S *socket, uint32_t localA
 {
     if (RSVP_AnyNull({socket, local}))
         return RSVP_ERR;
-    if (!HasSocket(socket))
+    if (!HasSocket(socket)) { // sent as soon as the socket is there
+        RSVP_AddInetSessionInfoToSocketCb(peerAddr, socket, action, local);
         return RSVP_OK;
+    }
     if (action != RSVP_INET_SESS_ADD && action != RSVP_INET_SESS_DELETE)
         return RSVP_SendInetSessOptMsg(socket, localAddr, peerAddr, action, options, local);
 
@@ -211,8 +213,10 @@ uint32_t RSVP_SendInetSessOptMsgToSock(RSVP_SOCKET_CB_S *socket, uint32_t localA
         return ret;
     ret = RSVP_SendInetSessOptMsg(socket, localAddr, peerAddr, action, options, local);
     RSVP_INET_SESSION_S *session = RSVP_FindInetSession({socket->socketId, socket->pipeId}, localAddr, peerAddr, local);
-    if (ret != RSVP_OK && session)
-        session->isDeleted = 1; // the service holds no option: the next add is sent
+    if (session) {
+        session->isAddQueued = ret == RSVP_OK;
+        session->isDeleted = ret != RSVP_OK; // the service holds no option: the next add is sent
+    }
     return ret;
 }
 

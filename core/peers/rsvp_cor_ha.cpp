@@ -119,6 +119,7 @@ void RSVP_HA_DeinitStatInfo(RSVP_LOCAL_DATA_S *local)
         partner.smoothStart = partner.smoothEnd = {};
         partner.agingStart = partner.agingEnd = {};
         partner.agedPathSend = partner.agedResvSend = 0;
+        partner.cleanedPsbs = partner.cleanedRsbs = 0;
     }
 }
 
@@ -220,7 +221,8 @@ static uint32_t PreparePlatform(RSVP_LOCAL_DATA_S *local)
     return ret;
 }
 
-static void StartTimers(RSVP_LOCAL_DATA_S *local)
+// False when a timer is missing without which the instance would not refresh, or not recover from a congestion.
+static bool StartTimers(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_IsMaster(local)) {
         RSVP_StartFrrUpgradeTimer(local);
@@ -230,6 +232,7 @@ static void StartTimers(RSVP_LOCAL_DATA_S *local)
     RSVP_HA_SetCpuOverLoadStart(local);
     RSVP_StartFlowReleaseTimer(local);
     RSVP_StartLogStatisticTimer(local);
+    return local->frame.flowReleaseTimer != 0 && (!RSVP_IsMaster(local) || local->reliable.pulseTimer != 0);
 }
 
 uint32_t RSVP_StartWorkProcess(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
@@ -260,7 +263,9 @@ uint32_t RSVP_StartWorkProcess(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
         AnswerStart(RSVP_SSP_FAILED, local);
         return ret;
     }
-    StartTimers(local);
+    if (!StartTimers(local))
+        return AnswerStart(RSVP_SSP_FAILED, local);
+    local->peers.isAttachIncomplete = false;
     ret = RSVP_HA_RestoreConfig(local);
     if (ret != RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: Failed to restore config(ErrCode = %u).", ret);
@@ -329,6 +334,10 @@ void RSVP_ProcStopWorkStep1(RSVP_LOCAL_DATA_S *local)
         RSVP_HA_DelDiRsvpCmCb(instance->pid, local);
     RSVP_EndBackupChannel(local);
     RSVP_HA_Deinit(local);
+    for (TimerId *timer :
+         {&local->reliable.pulseTimer, &local->intake.globalRefreshTimer, &local->lsp.softStateRefreshTimer})
+        RSVP_StopTimer(timer, local);
+    RSVP_AbortRestoreJob(local);
     RSVP_DestroyJob(local);             // all but the one that is stopping work
     local->peers.HaStopPrimaryFlag = 0; // that job has gone, too
 }

@@ -289,7 +289,7 @@ uint32_t RSVP_HA_RecoverMicroCarJob(RSVP_LOCAL_DATA_S *local)
     if ((local->peers.HaBatchTaskFlags & RSVP_TASK_MICRO_CAR) == 0)
         return RSVP_OK;
     uint32_t ret = RSVP_CreateMicroCarJob(local);
-    if (ret != RSVP_OK) {
+    if (ret != RSVP_OK && ret != RSVP_MICRO_CAR_NO_SOCKET) {
         RSVP_TRACE(RSVP_DBG_ERROR, "[RSVP-TE micro-isolation car]create job failed on slave!");
         return ret;
     }

@@ -7,6 +7,7 @@
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_teardown.h"
 #include "basic/peers/rsvp_bas_cm.h"
+#include "basic/peers/rsvp_bas_cm_restore.h"
 #include "basic/socket/rsvp_bas_mmgr_socket.h"
 #include "basic/socket/rsvp_bas_sock_path_job.h"
 #include "basic/socket/rsvp_bas_socket.h"
@@ -149,6 +150,7 @@ uint32_t RSVP_HA_Master2Slave(RSVP_LOCAL_DATA_S *local)
     for (TimerId *timer :
          {&local->lsp.softStateRefreshTimer, &local->peers.lscReconnectTimer, &local->intake.globalRefreshTimer})
         RSVP_StopTimer(timer, local);
+    RSVP_AbortRestoreJob(local);
     RSVP_DestroyJob(local);
     local->RsvpWorkMode = RSVP_ROLE_SLAVE;
     ResetChannels(local);

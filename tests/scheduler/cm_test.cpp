@@ -1,6 +1,7 @@
 // Where the peers are, as the configuration tells it.
 #include "scheduler/rsvp_sch_cm.h"
 
+#include "basic/model/rsvp_bas_data_lsp.h"
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_instance.h"
 #include "tests/support/peers.h"
@@ -30,7 +31,9 @@ TEST_F(Deployed, PeerThatMovesIsFollowedAndRegisteredWithAnew)
     const RSVP_PEER_S &peer = first.Local()->peers.tem;
     first.Local()->peers.tem.cmptState = RSVP_CMPT_REGISTERED;
 
+    first.Local()->frame.debugSwitch = RSVP_DBG_EVENT;
     Pid(RSVP_COMP_TEM, newTem.Pid(), 1);
+    EXPECT_EQ(CountTraces("component's status now.(PartnerId = " + std::to_string(tem.Pid())), 1u) << "unsubscribed";
     EXPECT_EQ(peer.pid, newTem.Pid());
     EXPECT_EQ(PeerOf(peer.inst), newTem.Pid());
     EXPECT_EQ(peer.status, RSVP_PEER_AVAILABLE);
@@ -78,6 +81,17 @@ TEST_F(Deployed, PeerIsRegisteredWithOnceItsChannelCanBeHad)
     EXPECT_TRUE(block->inst);
     EXPECT_EQ(block->active.version, version + 1) << "it has been taken for new";
     EXPECT_EQ(block->cmptState, RSVP_CMPT_AVAILABLE);
+}
+
+TEST_F(Deployed, DeletingTheLabelControllerTearsEveryLsp)
+{
+    As(first, [](RSVP_LOCAL_DATA_S *local) {
+        const RSVP_SESSION_KEY_S key{.cType = 7, .destination = 1};
+        RSVP_SESSIONENTRY_S *session = nullptr;
+        RSVP_GetOrCreateSessionEntry(&key, &session, local);
+    });
+    Pid(RSVP_COMP_LSC, lsc.Pid(), CMF_OP_DELETE);
+    EXPECT_EQ(first.Local()->frame.jobCounts[RSVP_JOB_TEAR_ALL_LSP].created, 1u);
 }
 
 TEST_F(Deployed, OtherInstancesComeAndGoButNotThisOne)

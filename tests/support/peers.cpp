@@ -91,8 +91,7 @@ std::vector<std::string> PeersTest::TakeReports()
     std::vector<std::string> reports;
     for (Component *copy : {&first, &second}) {
         for (const std::string &report : copy->Assertions())
-            if (report.find("is not there yet") == std::string::npos)
-                reports.push_back(report);
+            reports.push_back(report);
         copy->ClearAssertions();
     }
     return reports;

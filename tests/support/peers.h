@@ -33,7 +33,7 @@ class PeersTest : public testing::Test
     // Every peer as the copy sees it: a name when it is available and its channel is up.
     static std::string PeersOf(Component &copy);
     static constexpr const char *kAllPeers = "tem lsc cspf rm ifm gfd socket";
-    // Reports that the copies made since the last call. Those of features that are not there yet are left out.
+    // Reports that the copies made since the last call.
     std::vector<std::string> TakeReports();
     // Debug texts since the last call that contain 'part'.
     size_t CountTraces(const std::string &part);

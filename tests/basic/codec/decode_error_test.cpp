@@ -138,7 +138,7 @@ TEST_F(DecodeErrorTest, Refusals)
         {"bad head", RSVP_MSG_PATHTEAR, kPathTear + "00020501", "drop", "Length-Error"},
         {"two diagnose objects", RSVP_MSG_PATHTEAR, kPathTear + "0008ffff 03000000 0008ffff 03000000", "ok | drop",
          "-"},
-        {"diagnose object of another kind", RSVP_MSG_PATHTEAR, kPathTear + "0008fffe 03000000", "ok | drop", "-"},
+        {"diagnose object of another kind", RSVP_MSG_PATHTEAR, kPathTear + "0008fffe 03000000", "ok", "-"},
         {"leaf of a group", RSVP_MSG_PATHTEAR, kP2mpSession + kHop + kP2mpSender + "00083201 e0000001", "ok | drop",
          "-"},
 

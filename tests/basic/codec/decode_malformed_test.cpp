@@ -322,9 +322,9 @@ TEST_F(MalformedTest, ObjectsOfAPathThatLieAboutWhatTheyHold)
         std::string object;
         std::string outcome;
     } const rows[] = {
-        {"explicit route, length 0", "000c1401 01000a00 01022000", "ok"}, // a Path without one
-        {"explicit route, length 1", "000c1401 01010a00 01022000", "ok"},
-        {"explicit route, length 2", "000c1401 01020a00 01022000", "ok"},
+        {"explicit route, length 0", "000c1401 01000a00 01022000", "drop, answer 24/1"},
+        {"explicit route, length 1", "000c1401 01010a00 01022000", "drop, answer 24/1"},
+        {"explicit route, length 2", "000c1401 01020a00 01022000", "drop, answer 24/1"},
         {"recorded route, length 0", "000c1501 01000a00 01022000", "drop"},
         {"recorded route, length 1", "000c1501 01010a00 01022000", "drop"},
         {"recorded route, length 2", "000c1501 01020a00 01022000", "drop"},

@@ -248,9 +248,11 @@ TEST_F(DecodePathTest, ObjectsThatRefuseThePath)
          "unknow adspec ctype:1."},
         {"ADSPEC cut", "00080d02 00000009", "drop, answer 21/5", "Adspec_Object_Bad_Error",
          "encounter invalid object length."},
-        {"ADSPEC ends with an empty guaranteed service",
-         "00300d02 0000000a 01000008 04000001 00000001 06000001 49989680 08000001 00000000 0a000001 000005dc 02000000",
+        {"ADSPEC ends inside its guaranteed service",
+         "00300d02 0000000a 01000008 04000001 00000001 06000001 49989680 08000001 00000000 0a000001 000005dc 02000008",
          "drop, answer 21/5", "Adspec_Object_Bad_Error", "bad Adspec(ErrCode = 10000)."},
+        {"ERO torn", "00101401 01080a00 01022000 010c0000", "drop, answer 24/1", "Ero_Length_Error",
+         "ERO Obj has no sub-Object."},
         {"ADSPEC longer than its object",
          "002c0d02 0000000a 01000008 04000001 00000001 06000001 49989680 08000001 00000000 0a000001 000005dc",
          "drop, answer 21/5", "Adspec_Object_Bad_Error", "encounter invalid object length."},
@@ -332,16 +334,33 @@ TEST_F(DecodePathTest, MandatoryObjects)
     }
 }
 
+TEST_F(DecodePathTest, TakesAnAdspecOfARouterWithoutGuaranteedService)
+{
+    const std::string general = "01000008 04000001 00000001 06000001 49989680 08000001 00000000 0a000001 000005dc ";
+    EXPECT_EQ(Decode(kMandatory + "00300d02 0000000a " + general + "02000000"), "ok");
+    EXPECT_EQ(Decode(kMandatory + "00340d02 0000000b " + general + "02800000 05000000"), "ok");
+}
+
+TEST_F(DecodePathTest, RefusesAP2mpPathWithoutALeaf)
+{
+    EXPECT_EQ(Decode(kP2mpSession + kHop + kTime + kLabelRequest + kP2mpSender + kTspec), "drop");
+}
+
+TEST_F(DecodePathTest, ForwardsTheFirstClassThatAsksForIt)
+{
+    EXPECT_EQ(Decode(kMandatory + "0008c001 01020304"), "ok");
+    EXPECT_NE(SentOn().find("0008c001 01020304"), std::string::npos);
+}
+
 TEST_F(DecodePathTest, ObjectsThatArePassedOver)
 {
     const std::string ero = "000c1401 01080a00 01022000\n";
-    for (const char *object : {"00080801 00000012",                   // STYLE: not in a Path
-                               "00042001",                            // empty
-                               "00089601 00000000",                   // unknown, to be ignored
-                               "00082201 00000010",                   // RECOVERY_LABEL
-                               "00101401 01080a00 01022000 010c0000", // ERO torn: a Path without one
-                               "00084101 00000000",                   // DIFFSERV of another kind
-                               "00081701 00000000",                   // MESSAGE_ID: the neighbour side's
+    for (const char *object : {"00080801 00000012", // STYLE: not in a Path
+                               "00042001",          // empty
+                               "00089601 00000000", // unknown, to be ignored
+                               "00082201 00000010", // RECOVERY_LABEL
+                               "00084101 00000000", // DIFFSERV of another kind
+                               "00081701 00000000", // MESSAGE_ID: the neighbour side's
                                "000102"}) {
         SCOPED_TRACE(object);
         EXPECT_EQ(Decode(kMandatory + object), "ok");

@@ -229,3 +229,11 @@ TEST_F(ResvPartTest, SpoiledMessagesAreReadWithinTheirBounds)
                 EXPECT_LE(flow.offset + flow.length, 28u + size);
         });
 }
+
+TEST_F(ResvPartTest, SkipsAnEmptyFlowspec)
+{
+    ASSERT_EQ(Decode(kKeys + kSe + kFlowSpec + kFilter + kLabel), "ok");
+    const std::string plain = Parts();
+    ASSERT_EQ(Decode(kKeys + kSe + "00040902\n" + kFlowSpec + kFilter + kLabel), "ok");
+    EXPECT_EQ(Parts(), plain);
+}

@@ -136,3 +136,14 @@ TEST_F(WalkTest, SecretsAreMaskedWhereverTheyStand)
         EXPECT_EQ(Words(packet.data() + 8, packet.size() - 8), row.shown);
     }
 }
+
+TEST_F(WalkTest, SecretsAreMaskedInALargeBundle)
+{
+    // The header of the ResvErr, 10 04 …, also reads as that of an object of 4,100 bytes.
+    std::vector<uint8_t> packet = {0x10, 12, 0, 0, 1, 0, 0x13, 0x88, 0x10, 4, 0, 0, 1, 0, 0, 32, 0, 24, 4, 1};
+    packet.resize(36);
+    packet.resize(40, 0x55); // the digest
+    packet.resize(5000);
+    RSVP_MaskSecrets(packet.data(), packet.size());
+    EXPECT_EQ(Words(packet.data() + 36, 4), "2a2a2a2a\n");
+}

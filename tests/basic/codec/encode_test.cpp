@@ -592,7 +592,7 @@ TEST_F(EncodeTest, OneByteTooLittleRoomRefusesAndWritesNothingBehindTheLimit)
         used++;
         counter = used;
         EXPECT_EQ(row.encode(objects + used, &counter), RSVP_ERR);
-        EXPECT_EQ(counter, used);
+        EXPECT_GT(counter, RSVP_OBJECTS_MAX) << "so that the message is refused";
         EXPECT_EQ(std::count(objects + RSVP_OBJECTS_MAX, &buffer.back() + 1, 0xAA),
                   &buffer.back() + 1 - (objects + RSVP_OBJECTS_MAX));
     }
@@ -607,6 +607,24 @@ TEST_F(EncodeTest, MessageThatFillsThePacketPassesAndOneWordMoreDoesNot)
     Encode(&msg);
     EXPECT_EQ(length, 20 + 8 + RSVP_OBJECTS_MAX);
     AddUnknown(&msg, 212, 8);
+    EXPECT_EQ(Encode(&msg), "fail");
+}
+
+// An object may be left out for its value, never for lack of room.
+TEST_F(EncodeTest, NoObjectVanishesFromAFullPacket)
+{
+    Start(RSVP_MSG_ACK);
+    for (uint32_t id = 1; id <= 6000; id++)
+        RSVP_SListPushBack(msg.ack.ackList, New<RSVP_MSGID_ACK_NODE_S>());
+    Mark({RSVP_HAS_MESSAGE_ID_ACK});
+    EXPECT_EQ(Encode(&msg), "fail");
+    RSVP_FreeCommStruct(&msg, 0, local);
+
+    (void)StartResv(RSVP_MSG_RESV);
+    Encode(&msg);
+    const uint32_t room = RSVP_OBJECTS_MAX - (length - 20 - 8);
+    AddUnknown(&msg, 210, 40000);
+    AddUnknown(&msg, 211, static_cast<uint16_t>(room - 40000 + 4));
     EXPECT_EQ(Encode(&msg), "fail");
 }
 

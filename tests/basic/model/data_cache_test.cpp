@@ -177,3 +177,18 @@ TEST_F(DataCache, RemovalLeavesTheSharedMessageIdentifierToTheOthers)
     EXPECT_EQ(RSVP_ListSize(entry->cacheList), 1u);
     EXPECT_EQ(caches[1]->msgId, entry);
 }
+
+TEST_F(DataCache, TakesItsTypeFromTheTemplateAndIsLinkedAsNoOther)
+{
+    RSVP_CACHE_S tmpl{};
+    tmpl.type = RSVP_CACHE_RESV_RECV;
+    tmpl.sessionKey.cType = RSVP_SESSION_P2P;
+    RSVP_CACHE_S cache{};
+    RSVP_CacheInit(&tmpl, &cache, local);
+    EXPECT_EQ(cache.type, RSVP_CACHE_RESV_RECV);
+    EXPECT_EQ(std::exchange(local->model.ResvRcvCacheCount, 0), 1u);
+
+    EXPECT_EQ(RSVP_AddCacheInSessionAndNbr(&cache, RSVP_CACHE_PATH_RECV, local), RSVP_ERR);
+    EXPECT_TRUE(RSVP_TreeIsEmpty(local->model.sessionTree));
+    component.ClearAssertions();
+}

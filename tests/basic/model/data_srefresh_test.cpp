@@ -68,12 +68,20 @@ TEST_F(SrefreshTest, IdentifierDiesWithTheLastOfItsCaches)
         if (type == RSVP_CACHE_PATH_SEND) // only these are refreshed
             RSVP_StartTimer(&nbrs[0]->srefresh->refreshTimer, {.slot = RSVP_TIMER_SREFRESH}, {1000}, nbrs[0]->key,
                             local);
+        RSVP_PKT_INFO_S sent{};
+        sent.uiMsgId = entry->msgId;
+        sent.usPktLen = 100;
+        RSVP_RETRAN_ID_ENTRY_S *resend = nullptr;
+        if (type == RSVP_CACHE_PATH_SEND)
+            RSVP_CreateRetranIdEntry(&sent, &resend, local);
+        component.ClearAssertions();
         RSVP_DeleteCacheFromMsgIdEntry(entry, &caches[1], local);
         RSVP_DeleteCacheFromMsgIdEntry(entry, &caches[0], local);
         EXPECT_EQ(RSVP_ListFirst(entry->cacheList), &caches[2]);
         RSVP_DeleteCacheFromMsgIdEntry(entry, &caches[2], local);
         EXPECT_EQ(nbrs[0]->srefresh, nullptr) << "the emptied block goes too, its timer first";
         EXPECT_EQ(caches[2].msgId, nullptr);
+        EXPECT_TRUE(RSVP_TreeIsEmpty(local->reliable.retransTree));
     }
 }
 

@@ -9,6 +9,7 @@
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/socket/rsvp_bas_sock_path_job.h"
 #include "basic/socket/rsvp_bas_socket.h"
+#include "basic/socket/rsvp_bas_socket_entry.h"
 #include "include/rsvp_object.h"
 #include "include/rsvp_type_cache.h"
 #include "include/rsvp_type_job.h"
@@ -109,6 +110,53 @@ TEST_F(SocketPaths, OutliveANeighbourThatComesBackWithin30Minutes)
     EXPECT_EQ(AfterRunning(31min), "global delete\nown delete\n");
     EXPECT_EQ(Path(socket), nullptr);
     EXPECT_EQ(Path(global), nullptr);
+}
+
+TEST_F(SocketPaths, FollowANeighbourThatComesBackOnAnotherInterface)
+{
+    Register();
+    RSVP_NBR_S *nbr = AddNbr();
+    RSVP_DeleteNbr(&nbr, local);
+    Path(global)->key.outIfIndex = 7; // where it was before
+    RunFor(1s);
+    AddNbr();
+    RunFor(1s);
+    EXPECT_EQ(Path(global)->key.outIfIndex, kIfIndex);
+    EXPECT_EQ(Path(global)->subState, 1u);
+}
+
+TEST_F(SocketPaths, ThatWereReleasedAndThenDeletedComeBackWithTheirNeighbour)
+{
+    Register();
+    RSVP_NBR_S *nbr = AddNbr();
+    RunFor(1s);
+    RSVP_DeleteNbr(&nbr, local);
+    ASSERT_NE(Path(global)->delayDelTimer, 0u);
+    RSVP_DeleteSpecSocketPath(global, Path(global), local);
+    AddNbr();
+    RunFor(2s);
+    ASSERT_TRUE(Path(global));
+    EXPECT_EQ(Path(global)->subState, 1u);
+}
+
+TEST_F(SocketPaths, OfAClosedSocketAreResetAndNotAnnounced)
+{
+    Register();
+    AddNbr();
+    RunFor(1s);
+    ASSERT_NE(Path(socket)->pathId, 0u);
+    local->config.isRsvpEnabled = 0; // so that it stays closed
+    RSVP_RunMasterSocketFsm(socket, RSVP_MSOCK_EV_CLOSE, local);
+    RunFor(1s);
+    ASSERT_EQ(socket->sockState, RSVP_MSOCK_CLOSED);
+    EXPECT_EQ(Path(socket)->pathId, 0u);
+
+    RSVP_CreateSockPathBatchAddJob(socket->sockHandle, local);
+    RSVP_SendSocketPathOptMsg(socket, Path(socket), RSVP_SOCK_PATH_ADD, local);
+    local->frame.debugSwitch = RSVP_DBG_ALL;
+    RunFor(10min);
+    const std::string attempts = Log("Invalid Socket ID");
+    EXPECT_LE(std::count(attempts.begin(), attempts.end(), 'D'), 1);
 }
 
 TEST_F(SocketPaths, WantedAgainWhileTheDeleteIsOnItsWayAreAddedAgain)

@@ -4,9 +4,12 @@
 #include <cstring>
 
 #include "basic/model/rsvp_bas_data_car.h"
+#include "basic/model/rsvp_bas_data_nbr.h"
+#include "basic/model/rsvp_bas_data_wl.h"
 #include "basic/socket/rsvp_bas_sock_path.h"
 #include "basic/socket/rsvp_bas_socket.h"
 #include "include/rsvp_type_car.h"
+#include "include/rsvp_type_nbr.h"
 #include "include/rsvp_type_orlu.h"
 #include "tests/support/sockets.h"
 
@@ -287,6 +290,36 @@ TEST_F(SocketOptions, OfPeersAreSentAgainForTheNextSocket)
         EXPECT_EQ(session->key.socketId, socket->socketId);
         EXPECT_EQ(RSVP_TreeNext(local->reliable.inetSessionTree, session), nullptr);
     }
+}
+
+TEST_F(SocketOptions, OfANeighbourAreAddedWholeAndKeepTheirRateOverANewSocket)
+{
+    RSVP_NBR_S *nbr = nullptr;
+    ASSERT_EQ(RSVP_DATA_CreateNbr(&kOwnAddr, &kPeer, kIfIndex, &nbr, local), RSVP_OK);
+    local->config.sessionCar.pir = local->config.sessionCar.pbs = 100000;
+    nbr->downPsbNum = 50000;
+    for (int lsp = 0; lsp < 2; lsp++) // in one dispatch
+        RSVP_SetNbrSockInetSessOpt(nbr, RSVP_INET_SESS_ADD, local);
+    RunFor(1s);
+    EXPECT_EQ(TakeOnly().size() * 4, 168u) << "the session, and its rate";
+    const uint32_t rate = RSVP_TreeFirst(local->reliable.inetSessionTree)->curCir;
+    EXPECT_GT(rate, local->config.sessionCar.cir);
+
+    RSVP_RunMasterSocketFsm(socket, RSVP_MSOCK_EV_CLOSE, local);
+    RunFor(5s);
+    EXPECT_EQ(RSVP_TreeFirst(local->reliable.inetSessionTree)->curCir, rate);
+    nbr->downPsbNum = 0;
+}
+
+TEST_F(SocketOptions, OfAPathSourceWaitForTheGlobalSocket)
+{
+    const RSVP_SESSION_KEY_S session{.cType = 7, .destination = kLsrId, .tunnelExtId = kPeer};
+    ASSERT_EQ(RSVP_AddSession2WhiteList(&session, local), RSVP_OK);
+    RSVP_HA_RunSocketCmptFsm(RSVP_SOCK_CMPT_EV_SOCK_DOWN, local);
+    EXPECT_EQ(RSVP_SendInetSessOptMsgToSock(global, 0, kPeer, RSVP_INET_SESS_ADD, RSVP_SOCK_OPT_INET_SESS, local), 0u);
+    RSVP_HA_RunSocketCmptFsm(RSVP_SOCK_CMPT_EV_SOCK_UP, local);
+    RunFor(5s);
+    EXPECT_TRUE(RSVP_FindInetSession(Fd(global), 0, kPeer, local));
 }
 
 TEST_F(SocketOptions, OfTheMicroCarAreForAddressesAndFollowTheSwitch)

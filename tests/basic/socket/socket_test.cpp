@@ -54,9 +54,11 @@ class SocketAdapter : public SocketTest
     std::string States() const
     {
         std::string text;
+        constexpr const char *kSocket[] = {"closed", "creating", "opening", "closing", "waiting", "ready"};
+        constexpr const char *kBinding[] = {"unbound", "binding", "unbinding", "bound"};
         for (const RSVP_SOCKET_CB_S *each : {global, SocketOf(kLsrId), SocketOf(kOwnAddr), SocketOf(kSecondAddr)})
-            text.append(each ? std::to_string(each->sockState) : "-").append(" ");
-        return text + "bind " + std::to_string(ifEntry->sockBindState);
+            text.append(text.empty() ? "" : " ").append(each ? kSocket[each->sockState] : "-");
+        return text + ", " + kBinding[ifEntry->sockBindState];
     }
     size_t SocketsOfService() const
     {
@@ -66,7 +68,7 @@ class SocketAdapter : public SocketTest
         return count;
     }
 };
-static constexpr const char *kAllReady = "5 5 5 5 bind 3";
+static constexpr const char *kAllReady = "ready ready ready ready, bound";
 
 TEST_F(SocketAdapter, OpenAndBindOnceTheServiceHasRegisteredTheInstance)
 {
@@ -84,6 +86,15 @@ TEST_F(SocketAdapter, OpenAndBindOnceTheServiceHasRegisteredTheInstance)
               std::string::npos);
 }
 
+TEST_F(SocketAdapter, TellTheServiceOfABackupBoardAndConfirmIt)
+{
+    Register();
+    RSVP_HA_RunSocketCmptFsm(RSVP_SOCK_CMPT_EV_BACKUP_UP, local);
+    ASSERT_EQ(local->socket.sockCmptState, RSVP_SOCK_CMPT_BACKUP_NOTIFIED);
+    RunFor(1s);
+    EXPECT_EQ(local->socket.sockCmptState, RSVP_SOCK_CMPT_UP);
+}
+
 TEST_F(SocketAdapter, AreReadyInTheEndWhateverIsRefusedOnce)
 {
     const struct {
@@ -91,9 +102,9 @@ TEST_F(SocketAdapter, AreReadyInTheEndWhateverIsRefusedOnce)
         uint8_t answer;
         const char *after1s; // a refusal comes late
     } rows[] = {
-        {"registration", SOCK_MSG_REGISTERED, "0 0 0 0 bind 0"},
-        {"create", SOCK_MSG_CREATED, "1 5 5 5 bind 0"}, // the global socket is the first
-        {"binding", SOCK_MSG_BOUND, "5 5 5 5 bind 1"},
+        {"registration", SOCK_MSG_REGISTERED, "closed closed closed closed, unbound"},
+        {"create", SOCK_MSG_CREATED, "creating ready ready ready, unbound"}, // the global socket is the first
+        {"binding", SOCK_MSG_BOUND, "ready ready ready ready, binding"},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
@@ -106,7 +117,7 @@ TEST_F(SocketAdapter, AreReadyInTheEndWhateverIsRefusedOnce)
         RSVP_HA_RunSocketCmptFsm(RSVP_SOCK_CMPT_EV_SOCK_DOWN, local);
         EXPECT_EQ(RSVP_TreeFirst(local->socket.sockIdTree), nullptr);
         // Interfaces that lost their binding stay as long as they are enabled.
-        EXPECT_EQ(States(), "0 0 0 0 bind 0");
+        EXPECT_EQ(States(), "closed closed closed closed, unbound");
     }
 }
 
@@ -182,7 +193,7 @@ TEST_F(SocketAdapter, OpenAgainWhenStillNeededAndGoWithTheirAddressOtherwise)
     RSVP_ListRemove(ifEntry->addrList, second);
     RSVP_RunMasterSocketFsm(&second->socket, RSVP_MSOCK_EV_CLOSE, local);
     RunFor(100ms);
-    EXPECT_EQ(States(), "5 5 5 - bind 3");
+    EXPECT_EQ(States(), "ready ready ready -, bound");
     EXPECT_EQ(SocketsOfService(), 3u);
 }
 
@@ -192,13 +203,13 @@ TEST_F(SocketAdapter, CloseAgainUntilRsvpIsEnabled)
     RSVP_DeleteSocketCb(SocketOf(kLsrId), local);
     local->config.isRsvpEnabled = 0;
     Register();
-    EXPECT_EQ(States(), "0 - 0 0 bind 0");
+    EXPECT_EQ(States(), "closed - closed closed, unbound");
     EXPECT_EQ(SocketsOfService(), 0u);
     local->config.isRsvpEnabled = 1;
     RSVP_RunMasterSocketFsm(global, RSVP_MSOCK_EV_OPEN, local);
     RSVP_CreateSocketInIfEntry(ifEntry, local);
     RunFor(100ms);
-    EXPECT_EQ(States(), "5 - 5 5 bind 3");
+    EXPECT_EQ(States(), "ready - ready ready, bound");
 }
 
 TEST_F(SocketAdapter, UnbindAllInterfacesWhenTheGlobalOneCloses)
@@ -248,7 +259,7 @@ TEST_F(SocketAdapter, LeaveTheRoutersIdentifierToItsOwnSocket)
     RSVP_ListPushFront(ifEntry->addrList, lsrId); // the interface is configured with it, too
     local->socket.sockCmptState = RSVP_SOCK_CMPT_UP;
     RSVP_CreateSocketInIfEntry(ifEntry, local);
-    EXPECT_EQ(States(), "0 0 1 1 bind 0");
+    EXPECT_EQ(States(), "closed closed creating creating, unbound");
     EXPECT_EQ(lsrId->conflictIfIndex, kIfIndex);
     RSVP_ListRemove(ifEntry->addrList, lsrId);
 
@@ -301,7 +312,7 @@ TEST_F(SocketAdapter, AreResetWhenTheirMasterStopsWork)
     Register();
     local->RsvpWorkMode = RSVP_ROLE_NOT_WORKING; // as the order leaves it, before its job begins
     RSVP_HA_RunSocketCmptFsm(RSVP_SOCK_CMPT_EV_SOCK_DOWN, local);
-    EXPECT_EQ(States(), "0 0 0 0 bind 0");
+    EXPECT_EQ(States(), "closed closed closed closed, unbound");
     EXPECT_EQ(RSVP_TreeFirst(local->socket.sockIdTree), nullptr);
 }
 

@@ -60,6 +60,34 @@ TEST_F(Role, FormerMasterGivesUpItsStateInSlices)
     EXPECT_EQ(local.peers.tem.status, RSVP_PEER_AVAILABLE);
 }
 
+TEST_F(Role, JobsAndTimersGoWithTheMastersRole)
+{
+    const RSVP_LOCAL_DATA_S &former = *first.Local();
+    RSVP_LOCAL_DATA_S &next = *second.Local();
+    EXPECT_NE(former.frame.flowReleaseTimer, 0u);
+    EXPECT_EQ(next.reliable.pulseTimer, 0u);
+    next.peers.HaBatchTaskFlags = RSVP_TASK_MICRO_CAR | RSVP_TASK_RESET; // and there is no socket, and no LSP
+    As(first, [](RSVP_LOCAL_DATA_S *local) {                             // one that would never end
+        RSVP_StartJob({.jobType = RSVP_JOBTYPE_LOWEST}, {.kind = RSVP_JOB_DI_AGING}, local);
+    });
+
+    router.supervisor.SwitchOver(first.Pid());
+    Finish();
+    EXPECT_EQ(router.supervisor.Failures(), std::vector<std::string>());
+    EXPECT_EQ(former.frame.jobTreeCounts[RSVP_JOBTREE_GLOBAL], 0u);
+    EXPECT_NE(next.reliable.pulseTimer, 0u);
+    EXPECT_EQ(next.peers.HaBatchTaskFlags, 0u);
+    EXPECT_EQ(PeersOf(second), kAllPeers);
+}
+
+TEST_F(Role, ARefusedPromptIsAnsweredAsAFailure)
+{
+    second.Local()->peers.HaStopPrimaryFlag = 1;
+    router.supervisor.SwitchOver(first.Pid());
+    Finish();
+    EXPECT_EQ(router.supervisor.TakeFailures().size(), 1u);
+}
+
 TEST_F(Role, StopOfWorkAlsoEndsAChangeToSlave)
 {
     AddSessions(700);
@@ -105,6 +133,14 @@ TEST_F(Role, StopTakesEightSlicesAndTheNextStartBeginsAnew)
     EXPECT_EQ(local.IsStartWork, 0u);
     EXPECT_TRUE(RSVP_TreeIsEmpty(local.interface.ifTree));
     EXPECT_EQ(RSVP_ListSize(local.peers.rsvpList), 0u);
+
+    for (TimerId timer : {local.reliable.pulseTimer, local.intake.globalRefreshTimer, local.lsp.softStateRefreshTimer})
+        EXPECT_EQ(timer, 0u);
+
+    Order(first, HAF_PROMPT_PRIMARY); // a stopped copy takes no role
+    Order(first, HAF_STOP_PRIMARY);
+    world.RunFor(1s);
+    EXPECT_EQ(local.RsvpWorkMode, RSVP_ROLE_NOT_WORKING);
 
     Order(first, HAF_STOP_WORK); // nothing to stop
     Order(first, HAF_START_WORK, {HAF_ROLE_MASTER});
@@ -172,6 +208,7 @@ TEST_F(Role, NewMasterLosesNoTaskOfAnInterface)
         EXPECT_EQ(RSVP_HA_RecoverBypassAttributeJob(local), RSVP_OK); // what changed is that it has none any more
         // A job, or the report that nobody can do it yet.
         EXPECT_EQ(local->frame.jobTreeCounts[RSVP_JOBTREE_GLOBAL] + second.Assertions().size(), 1u);
+        second.ClearAssertions();
     });
 }
 
@@ -240,7 +277,10 @@ TEST_F(Role, OrdersThatAreCutShortOrUnknownChangeNothing)
     }
     for (uint8_t type : std::initializer_list<uint8_t>{12, 14, 15, 99})
         Order(first, type, {0, 0, 0, 0, 0});
-    Order(first, HAF_PARTNER_STATUS, {tem.Pid()}); // without its status
+    Order(first, HAF_PARTNER_STATUS, {tem.Pid()});                             // without its status
+    tem.Send(first.Cid(), 0x0020, {0, 28, 0, HAF_PARTNER_STATUS, 0, 0, 0, 0}); // shorter than it says
+    tem.Send(first.Cid(), 0x0020, {0, 28, 0, HAF_STOP_WORK, 0, 0, 0, 0});
+    tem.Send(first.Cid(), 0x0024, {0, 4, 0, HAF_OVERLOAD_NOTICE});
     world.RunFor(1s);
     EXPECT_EQ(first.Local()->RsvpWorkMode, RSVP_ROLE_MASTER);
     EXPECT_EQ(first.Local()->peers.tem.status, RSVP_PEER_AVAILABLE);
