@@ -37,9 +37,9 @@ enum RSVP_JOB_KIND : uint32_t {
     RSVP_JOB_REFRESH = 46,
     RSVP_JOB_UNBLOCKED_WORK = 47, // resumes sessions that wait for nothing any more
     RSVP_JOB_RRO_POLICY = 48,
-    RSVP_JOB_GMPLS_IF_49 = 49, // 49 to 51 by interface, one handler
-    RSVP_JOB_GMPLS_IF_50 = 50,
-    RSVP_JOB_GMPLS_IF_51 = 51,
+    RSVP_JOB_GMPLS_IF_DELETE = 49, // these three by TE link, with one handler
+    RSVP_JOB_GMPLS_IF_DOWN = 50,
+    RSVP_JOB_GMPLS_IF_PEER = 51, // its LMP peer has changed
     RSVP_JOB_REFRESH_HELLO = 53,
     RSVP_JOB_ROUTE_SUBSCRIBE = 54, // by destination
     RSVP_JOB_TEAR_ALL_P2MP = 55,

@@ -17,7 +17,7 @@ struct RSVP_LOCAL_HELLO_S {
     uint32_t grRestartTime;   // ms
     uint32_t grRecoveryTime;  // ms
     uint32_t grPathPerRun;    // GR Paths per job slice
-    uint16_t grAgingPerRun;   // blocks per aging slice
+    uint16_t grAgingPerRun;   // PSBs per aging slice
     uint16_t grDisablePerRun; // neighbours per slice
     uint16_t grMsgPerTick;    // GR Path and RecoveryPath messages per pacing tick; the refresh job reads it too
 

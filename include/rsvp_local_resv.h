@@ -2,7 +2,7 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
-struct RSVP_RRO_POLICY_S { // what a recorded route tells, as configured
+struct RSVP_RRO_POLICY_S { // what an RRO tells, as configured
     uint32_t transit[3];
     uint32_t egress[2];
 };

@@ -65,7 +65,7 @@ extern uint32_t g_rsvpLogEnable; // the file log, for all instances of the proce
           : void()),                                                                                                   \
      RSVP_ERR)
 
-// Identifiers that go together have a text and its arguments. A path state block, from its leaf key:
+// Identifiers that go together have a text and its arguments. A PSB, from its leaf key:
 #define RSVP_LEAF_FMT                                                                                                  \
     "dest addr:0x%x, src addr:0x%x, tunnel id:%d, lsp id:%d, leaf addr:0x%x, subgroupid:0x%x, subgroupOrigid:0x%x"
 #define RSVP_LEAF_ARGS(key)                                                                                            \
@@ -77,7 +77,7 @@ extern uint32_t g_rsvpLogEnable; // the file log, for all instances of the proce
 // A PSB as the core spells it, with RSVP_LEAF_ARGS:
 #define RSVP_S2L_FMT                                                                                                   \
     "dest addr:0x%x, src addr:0x%x, tunnel id:%d, lsp id:%d, leaf addr:0x%x, subgroupid:0x%x, subgrouporigid:0x%x"
-// and from the block itself:
+// and from the PSB itself:
 #define RSVP_PSB_FMT                                                                                                   \
     "#ID-INFO#[egress:0x%x, ingress:0x%x, session-id:%u, lsp-id:%u, subgrporig-id:0x%x, subgrp-id:%u, s2ldest:0x%x, "  \
     "out-subgrp %u]"

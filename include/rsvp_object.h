@@ -110,7 +110,7 @@ enum : uint8_t { // C-Types; those of sessions and senders stand in rsvp_type_ke
     RSVP_PRIVATE_ORLU = 255,         // class 255: ORLU ability in a Path, diagnose information in a PathTear
 };
 
-enum : uint8_t { // types of route subobjects; in an explicit route 0x80 is added for a loose hop
+enum : uint8_t { // types of route subobjects; in an ERO 0x80 is added for a loose hop
     RSVP_SUBOBJ_IPV4 = 1,
     RSVP_SUBOBJ_LABEL = 3,
     RSVP_SUBOBJ_SRLG = 34,
@@ -162,10 +162,10 @@ constexpr bool RSVP_IsUnicast(uint32_t address)
 // One object of a message.
 struct RSVP_OBJECT_S {
     RSVP_OBJ_HEAD_S head;
-    const uint8_t *body; // behind the head; head.length - 4 bytes
+    const uint8_t *body; // after the header; head.length - 4 bytes
 };
 
-// The next object of a message. RSVP_STEP_BAD leaves the refused head in 'object'.
+// The next object of a message. RSVP_STEP_BAD leaves the refused header in 'object'.
 inline RSVP_STEP RSVP_NextObject(RSVP_READER_S &in, RSVP_OBJECT_S &object)
 {
     RSVP_PART_S part{};

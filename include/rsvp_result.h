@@ -1,4 +1,4 @@
-// Results that any operation may give. What only one feature answers stands with that feature.
+// Results that any operation may return. What only one feature answers stands with that feature.
 #pragma once
 #include <cstdint>
 

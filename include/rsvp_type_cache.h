@@ -84,7 +84,7 @@ struct RSVP_CACHE_S {
     DLL_NODE msgIdNode;        // in its list of caches
     uint8_t grVer;             // the neighbour's restart version when it was last refreshed
 
-    // The stored message. All three pointers lie in the room behind this record, which begins with the IP header; a
+    // The stored message. All three pointers lie in the room after this record, which begins with the IP header; a
     // message of another length gets a new cache.
     uint16_t msgLength; // without the 8-byte common header
     uint8_t *packet;

@@ -43,7 +43,7 @@ struct RSVP_IFENTRY_STAT_INFO_S {
     uint32_t reserved2[6];
 
     // State that is there now
-    uint32_t upPsbLinks; // blocks with their upstream neighbour on this interface
+    uint32_t upPsbLinks; // PSBs with their upstream neighbour on this interface
     uint32_t downPsbLinks;
     uint32_t upLspCount;
 

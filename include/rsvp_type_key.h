@@ -36,7 +36,7 @@ struct RSVP_SENDER_TEMPLATE_KEY_S {
 };
 static_assert(sizeof(RSVP_SENDER_TEMPLATE_KEY_S) == 16);
 
-// Key of a path state block inside its LSP node.
+// Key of a PSB inside its LSP node.
 struct RSVP_S2L_SUB_LSP_KEY_S {
     uint16_t zero;
     uint16_t subGroupId;     // 0 for point-to-point
@@ -74,7 +74,7 @@ struct RSVP_P2P_LSP_KEY_S {
 };
 static_assert(sizeof(RSVP_P2P_LSP_KEY_S) == 28);
 
-// Key of a neighbour, and of the nodes that tie a path state block to it; ordered by neighbour address, then local one.
+// Key of a neighbour, and of the nodes that tie a PSB to it; ordered by neighbour address, then local one.
 struct RSVP_NBR_KEY_S {
     uint32_t localAddr; // 0 for a GMPLS neighbour and a configured peer
     uint32_t nbrAddr;   // 0 in a record that keeps such a key: none

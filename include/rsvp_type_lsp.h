@@ -1,4 +1,4 @@
-// One LSP of a session, and what its path state blocks share on this router: incoming and outgoing branches, P2MP
+// One LSP of a session, and what its PSBs share on this router: incoming and outgoing branches, P2MP
 // sub-groups and leaves.
 #pragma once
 #include "include/rsvp_fwd.h"
@@ -38,7 +38,7 @@ struct RSVP_GMPLS_INFO_S {
     RSVP_POLICY_DATA_S policy; // owns its password text
 };
 
-// An LSP node lives while it holds a block, a branch, a sub-group or a leaf, or while somebody holds a reference.
+// An LSP node lives while it holds a PSB, a branch, a sub-group or a leaf, or while somebody holds a reference.
 struct RSVP_LSP_NODE_S {
     AVL3_NODE treeNode; // in the session's LSP tree
     uint16_t lspId;     // the key there: never changed while the node is in the tree
@@ -47,7 +47,7 @@ struct RSVP_LSP_NODE_S {
     uint32_t senderAddr;
     RSVP_SESSIONENTRY_S *session; // not owned; null while in none
 
-    // blocks and what they share; the node owns all of it
+    // PSBs and what they share; the node owns all of it
     RSVP_TREE_S<RSVP_PSB_S, RSVP_S2L_SUB_LSP_KEY_S> psbTree;
     RSVP_TREE_S<RSVP_IN_BRANCH_S, RSVP_IN_BRANCH_KEY_S> inBranchTree;
     RSVP_TREE_S<RSVP_OUT_BRANCH_S, RSVP_OUT_BRANCH_KEY_S> outBranchTree;
@@ -55,7 +55,7 @@ struct RSVP_LSP_NODE_S {
     RSVP_TREE_S<RSVP_OUT_SUBGROUP_S, RSVP_SUBGROUP_KEY_S> outSubGroupTree;
     RSVP_TREE_S<RSVP_LEAF_S, uint32_t> leafTree; // by S2L destination
     uint32_t psbCount;
-    uint32_t upPsbCount; // blocks whose LSP is up
+    uint32_t upPsbCount; // PSBs whose LSP is up
 
     // one byte each
     uint8_t cspfRouteQuery; // route-query control of the LSP, from its Path
@@ -63,7 +63,7 @@ struct RSVP_LSP_NODE_S {
     uint8_t isResvChanged;  // the same for the Resv in hand
     uint16_t switchingKind; // GMPLS: 1 or 2
 
-    // objects of the Path and of the Resv that all blocks share
+    // objects of the Path and of the Resv that all PSBs share
     RSVP_OBJECT_SET_S pathObjects;
     RSVP_OBJECT_SET_S resvObjects;
     RSVP_SENDER_TSPEC_S senderTspec;
@@ -82,20 +82,20 @@ struct RSVP_LSP_NODE_S {
     RSVP_PROTECTION_S *protection;
 };
 
-// How far the label controller is with a branch. Blocks that come later join the state: they wait with it or take its
-// result. The blocks' own side of it is in rsvp_type_psb.h.
+// How far the label controller is with a branch. PSBs that come later join the state: they wait with it or take its
+// result. The PSBs' own side of it is in rsvp_type_psb.h.
 //
 //   from        on                                              to
-//   FREE        a block asks for its reservation                RESERVING   out-branch
+//   FREE        a PSB asks for its reservation                RESERVING   out-branch
 //   RESERVING   the controller reserved                         RESERVED    out-branch
 //   RESERVING   the controller refused                          FREE        out-branch
 //   RESERVED    a Resv asks for the bandwidth                   CONNECTING  out-branch
 //   FREE        a Resv asks for the label                       CONNECTING  in-branch
 //   CONNECTING  the controller connected                        CONNECTED   both
 //   CONNECTING  the controller refused                          FREE        both
-//   any         the last block left                             FREE        both
+//   any         the last PSB left                             FREE        both
 //   any         traffic went to the detour                      FREE        out-branch
-//   any         an ingress block joins                          CONNECTED   in-branch: there is no label to connect
+//   any         an ingress PSB joins                          CONNECTED   in-branch: there is no label to connect
 enum : uint8_t {
     RSVP_BRANCH_FREE = 0,
     RSVP_BRANCH_RESERVING = 1,
@@ -104,7 +104,7 @@ enum : uint8_t {
     RSVP_BRANCH_CONNECTED = 4,
 };
 
-// The incoming interface and previous hop that several blocks arrive on.
+// The incoming interface and previous hop that several PSBs arrive on.
 struct RSVP_IN_BRANCH_S {
     AVL3_NODE treeNode;
     RSVP_IN_BRANCH_KEY_S key;
@@ -125,7 +125,7 @@ enum : uint8_t {                          // ucFrrState of an out-branch
     RSVP_OUTBRANCH_FRR_UPGRADING = 0x08,
     RSVP_OUTBRANCH_FRR_NEED_UPGRADE = 0x10, // as soon as the present bind or upgrade has finished
 };
-// The outgoing interface, next hop and label that several blocks leave by. Facility backup protects it as a whole.
+// The outgoing interface, next hop and label that several PSBs leave by. Facility backup protects it as a whole.
 struct RSVP_OUT_BRANCH_S {
     AVL3_NODE treeNode;
     RSVP_OUT_BRANCH_KEY_S key;
@@ -136,7 +136,7 @@ struct RSVP_OUT_BRANCH_S {
     RSVP_LIST_S<RSVP_PSB_S> psbList;
     uint8_t refCount;        // as for an in-branch
     uint8_t state;           // RSVP_BRANCH_…
-    uint8_t isSoftPreempted; // 1 while one of its connected blocks is
+    uint8_t isSoftPreempted; // 1 while one of its connected PSBs is
     uint8_t labelCType;      // of the LABEL received from downstream
 
     // facility backup (bypass)
@@ -145,7 +145,7 @@ struct RSVP_OUT_BRANCH_S {
     uint16_t procedVersion;
     uint16_t upgradeVersion;
     uint32_t mergePointAddr;
-    uint32_t BindingId; // 0 while not bound; owned by one of its blocks
+    uint32_t BindingId; // 0 while not bound; owned by one of its PSBs
 };
 
 // A P2MP sub-group as received in a Path.
@@ -154,7 +154,7 @@ struct RSVP_IN_SUBGROUP_S {
     RSVP_SUBGROUP_KEY_S key;                   // flags 0
     RSVP_LSP_NODE_S *lsp;                      // not owned; null while in none
     RSVP_TREE_S<RSVP_PSB_S, uint32_t> psbTree; // by S2L destination
-    uint16_t index; // raised by every Path of the sub-group; blocks with another one are aged
+    uint16_t index;                            // raised by every Path of the sub-group; PSBs with another one are aged
     uint16_t refCount;
 };
 
@@ -163,10 +163,10 @@ struct RSVP_OUT_SUBGROUP_S {
     AVL3_NODE treeNode;
     RSVP_SUBGROUP_KEY_S key;
     RSVP_LSP_NODE_S *lsp; // not owned; null while in none
-    RSVP_PSB_S *psb;      // not owned; the one block that uses it
+    RSVP_PSB_S *psb;      // not owned; the one PSB that uses it
 };
 
-// The blocks towards one S2L destination, as the label controller knows them.
+// The PSBs towards one S2L destination, as the label controller knows them.
 struct RSVP_LEAF_S {
     AVL3_NODE treeNode;
     uint32_t leafDest;

@@ -14,7 +14,7 @@
 // A received object of a class that this router does not know and sends on unchanged.
 struct RSVP_UNKNOWN_OBJ_S {
     SLL_NODE link;
-    uint16_t length; // of the object, its 4-byte head included
+    uint16_t length; // of the object, its 4-byte header included
     uint8_t classNum;
     uint8_t cType;
     uint8_t *body; // owned; length - 4 bytes
@@ -174,7 +174,7 @@ struct RSVP_PATHERR_PART_S {
     RSVP_SENDER_TEMPLATE_KEY_S senderTemplate;
     RSVP_SENDER_TSPEC_S senderTspec;
     RSVP_LIST_S<RSVP_S2L_DESC_NODE_S> s2lList;
-    RSVP_DOWN_REASON_S downReason; // LSR ID 0: none, not sent
+    RSVP_DOWN_REASON_S downReason; // LSR-ID 0: none, not sent
     RSVP_LABEL_SET_S labelSets[RSVP_LABEL_SET_ACTIONS];
 };
 struct RSVP_PATHTEAR_PART_S {
@@ -193,7 +193,7 @@ struct RSVP_RESVTEAR_PART_S {
     RSVP_STYLE_S style;
     RSVP_LIST_S<RSVP_FLOW_DESC_NODE_S> flowList;
     uint32_t confirmReceiver;
-    RSVP_DOWN_REASON_S downReason; // LSR ID 0: none, not sent
+    RSVP_DOWN_REASON_S downReason; // LSR-ID 0: none, not sent
 };
 struct RSVP_RESVCONF_PART_S {
     RSVP_MESSAGE_ID_S messageId;
@@ -237,7 +237,7 @@ struct RSVP_COMM_MSG_S {
     uint32_t outIfIndex;    // all ones: none
     uint32_t nmCounter;     // Path and Resv: counter of the receive cache that passed the message on, for its answer
     uint32_t dstAddr;       // IP header
-    uint32_t srcAddr;       // IP header; 0 sends from the LSR ID
+    uint32_t srcAddr;       // IP header; 0 sends from the LSR-ID
     uint32_t localAddr;     // on which the message was received
     uint32_t packetLength;  // with the IP header
     uint32_t ipHeadLength;
@@ -295,8 +295,8 @@ struct RSVP_RESV_DECODE_INFO_S {
     uint32_t refreshPeriod; // ms
     RSVP_MESSAGE_ID_S messageId;
     RSVP_FLOWSPEC_S flowSpec; // the last one; shared explicit: the only one
-    uint16_t commonLength;    // what all senders share, behind the leading objects
-    uint16_t leadingOffset;   // where the objects begin that are compared: behind INTEGRITY and message identifiers
+    uint16_t commonLength;    // what all senders share, after the leading objects
+    uint16_t leadingOffset;   // where the objects begin that are compared: after INTEGRITY and message identifiers
     RSVP_RESV_FLOW_INFO_S *nextFree; // in the pool
     RSVP_RESV_FLOW_INFO_S pool[RSVP_RESV_FLOW_MAX];
 };
@@ -312,7 +312,7 @@ struct RSVP_DECODE_CTX_S {
     uint8_t errorCode;
     uint16_t errorValue;
     uint8_t style;         // left by the STYLE decoder, also when it refused the style; 0: none
-    uint16_t loopHopIndex; // entry of the recorded route that names this router
+    uint16_t loopHopIndex; // entry of the RRO that names this router
     uint32_t loopAddress;  // the address found there
 
     // For the neighbour side's first pass of a Path or Resv: what the generic first pass has decoded already.

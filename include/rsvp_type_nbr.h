@@ -62,7 +62,7 @@ struct RSVP_NBR_GR_INFO_S {
     uint32_t peerRestartTime;  // ms, from the last RESTART_CAP
     uint32_t peerRecoveryTime; // ms
     uint32_t isOwnHello;       // 1 while the peer's own hello session runs an action
-    uint8_t version;           // raised when GR Paths are sent anew; blocks remember theirs; wraps
+    uint8_t version;           // raised when GR Paths are sent anew; PSBs remember theirs; wraps
     uint8_t action;            // RSVP_GR_ACTION_
     uint8_t actionFlags;       // RSVP_GR_FLAG_
     uint8_t state;             // RSVP_GR_
@@ -87,7 +87,7 @@ enum : uint8_t {                 // how the neighbour was seen (bits)
     RSVP_NBR_SEEN_REMOTE = 0x10, // over a bypass tunnel
 };
 
-// A neighbour lives while a cache, a path state block, a reference, receive authentication or the configuration holds
+// A neighbour lives while a cache, a PSB, a reference, receive authentication or the configuration holds
 // it.
 struct RSVP_NBR_S {
     AVL3_NODE treeNode;
@@ -101,12 +101,12 @@ struct RSVP_NBR_S {
     uint8_t refCount;      // background work that still needs the neighbour; stops at 255, from where it never falls
     TimerId delayDelTimer; // once, 5000 ms: an empty neighbour whose BFD session is down waits for it
 
-    // Path state blocks: nodes by the leaf key of their block; the counts are kept with them.
-    RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, RSVP_S2L_LEAF_KEY_S> upPsbTree;   // blocks that come from this neighbour
-    RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, RSVP_S2L_LEAF_KEY_S> downPsbTree; // blocks that go to it
+    // PSBs: nodes by the leaf key of their PSB; the counts are kept with them.
+    RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, RSVP_S2L_LEAF_KEY_S> upPsbTree;   // PSBs that come from this neighbour
+    RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, RSVP_S2L_LEAF_KEY_S> downPsbTree; // PSBs that go to it
     uint32_t upPsbNum;
     uint32_t downPsbNum;                                  // also its LSP count for the session CAR
-    RSVP_TREE_S<RSVP_SRV_PRI_NODE_S, uint8_t> srvPriTree; // owned; ingress blocks by service priority
+    RSVP_TREE_S<RSVP_SRV_PRI_NODE_S, uint8_t> srvPriTree; // owned; ingress PSBs by service priority
 
     // Message caches, which are their own keys.
     RSVP_TREE_S<RSVP_CACHE_S, RSVP_CACHE_S> pathSendTree;
@@ -155,7 +155,7 @@ struct RSVP_NBR_S {
     uint8_t agingState;      // standby
 };
 
-// Blocks of ingress LSPs towards one neighbour, by service priority.
+// PSBs of ingress LSPs towards one neighbour, by service priority.
 struct RSVP_SRV_PRI_NODE_S {
     AVL3_NODE treeNode;
     uint8_t srvPri;

@@ -96,7 +96,7 @@ struct RSVP_STYLE_S {
 struct RSVP_SERVICE_HEAD_S {
     uint8_t service;
     uint8_t flags;
-    uint16_t words; // length behind this head, in 32-bit words
+    uint16_t words; // length after this header, in 32-bit words
 };
 struct RSVP_PARAM_HEAD_S {
     uint8_t param;
@@ -163,7 +163,7 @@ enum : uint32_t { // places in the general fragment
 struct RSVP_ADSPEC_S {
     uint8_t version;
     uint8_t reserved;
-    uint16_t words; // length behind this head, in 32-bit words
+    uint16_t words; // length after this header, in 32-bit words
     RSVP_SERVICE_HEAD_S general;
     RSVP_ADSPEC_PARAM_S generalParams[4];
     uint32_t hasGuaranteed;
@@ -257,7 +257,7 @@ struct RSVP_BW_EXT_S {
 };
 
 // POLICY_DATA of a GMPLS LSP: one policy element with up to three attributes. An attribute's length counts its 4-byte
-// head; type 0 means that it is absent.
+// header; type 0 means that it is absent.
 enum : uint8_t { // attribute types
     RSVP_POLICY_OPTION = 1,
     RSVP_POLICY_PASSWORD = 2,
@@ -285,7 +285,7 @@ struct RSVP_POLICY_DATA_S {
 
 struct RSVP_LSP_ATTR_INFO_S {
     uint32_t attrFlags; // first word of the Attribute Flags TLV; flag 0 is 0x80000000
-    uint16_t length;    // of the object, its 4-byte head included
+    uint16_t length;    // of the object, its 4-byte header included
     uint8_t classNum;
     uint8_t cType;
     uint8_t *body; // owned; length - 4 bytes, null when only the flags are held
@@ -337,6 +337,6 @@ struct RSVP_INTEGRITY_S {
     uint8_t reserved;
     uint8_t keyId[6];
     uint8_t sequence[8];  // 64 bits, most significant byte first
-    uint8_t digest[64];   // the rest behind the digest is zero
+    uint8_t digest[64];   // the rest after the digest is zero
     uint8_t digestLength; // 1 to 64
 };

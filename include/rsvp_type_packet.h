@@ -25,7 +25,7 @@ struct RSVP_PKT_INFO_S {
     uint32_t uiMsgId;
 
     uint32_t uiFrrNextHop;                  // sent: next hop of the bypass
-    RSVP_SESSION_KEY_S stSessionKey;        // sent: flag 0x08 sends from the LSR ID
+    RSVP_SESSION_KEY_S stSessionKey;        // sent: flag 0x08 sends from the LSR-ID
     RSVP_SENDER_TEMPLATE_KEY_S stSenderKey; // PathErr or ResvTear to be sent: finds the LSP's path receive cache
 
     // From the first pass, while a received packet is processed

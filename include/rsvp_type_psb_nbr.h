@@ -1,4 +1,4 @@
-// What ties a path state block to its neighbours: one node per neighbour and side, and with one-to-one backup the
+// What ties a PSB to its neighbours: one node per neighbour and side, and with one-to-one backup the
 // detours that begin, pass or merge here, as cross-connects from upstream nodes to a downstream node.
 #pragma once
 #include "include/rsvp_fwd.h"
@@ -11,11 +11,11 @@ enum : uint8_t { // FrrRole
     RSVP_ROLE_UPSTREAM = 0x01,
     RSVP_ROLE_DOWNSTREAM = 0x02,
     RSVP_ROLE_MAIN = 0x04,    // hop of the protected LSP itself, in no cross-connect
-    RSVP_ROLE_MAIN_XC = 0x08, // in the block's main cross-connect
+    RSVP_ROLE_MAIN_XC = 0x08, // in the PSB's main cross-connect
     RSVP_ROLE_DETOUR_XC = 0x10,
 };
 struct RSVP_PSB_NBR_NODE_S {
-    AVL3_NODE psbSideNode; // in the block's tree of the side, by nbrKey
+    AVL3_NODE psbSideNode; // in the PSB's tree of the side, by nbrKey
     AVL3_NODE nbrSideNode; // in the neighbour's tree of the side, by psbKey
     AVL3_NODE xcNode;      // upstream nodes: in the tree of at most one cross-connect, by nbrKey
     RSVP_S2L_LEAF_KEY_S psbKey;
@@ -82,7 +82,7 @@ struct RSVP_DOWNSTREAM_DETOUR_INFO_S {
 // One detour through this router. Nodes name it by its index and it names its downstream nodes by their keys, so either
 // side may go first: every look-up along these links copes with a missing partner.
 struct RSVP_DETOUR_XC_S {
-    AVL3_NODE treeNode;                                            // in the block's detourXcTree
+    AVL3_NODE treeNode;                                            // in the PSB's detourXcTree
     uint32_t XcIndex;                                              // 1 to 65535
     RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, RSVP_NBR_KEY_S> upstreamTree; // not owned; several when detours merged
     RSVP_NBR_KEY_S downKey;                                        // neighbour address 0 when none, as in the two below
@@ -93,7 +93,7 @@ struct RSVP_DETOUR_XC_S {
     uint8_t ucResvState;       // 1 once connected
 };
 
-// The block's own part in one-to-one backup: the detour that begins here and the ones that merge into the LSP.
+// The PSB's own part in one-to-one backup: the detour that begins here and the ones that merge into the LSP.
 struct RSVP_MAIN_XC_INFO_S {
     RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, RSVP_NBR_KEY_S> MainFrrUpStreamNbr; // not owned; detours that merge here
     RSVP_NBR_KEY_S downKey; // first downstream node of the detour that begins here; neighbour address 0 when none

@@ -1,9 +1,9 @@
-// Walks over the path state blocks of the whole instance: the filter, and the position of a walk.
+// Walks over the PSBs of the whole instance: the filter, and the position of a walk.
 #pragma once
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_type_key.h"
 
-enum : uint32_t { // ifMode: which interface of the block the indexes are compared with
+enum : uint32_t { // ifMode: which interface of the PSB the indexes are compared with
     RSVP_MATCH_IF_EITHER = 0,
     RSVP_MATCH_IF_IN = 1,
     RSVP_MATCH_IF_OUT = 2,
@@ -16,7 +16,7 @@ enum : uint32_t { // destTestMode
 };
 inline constexpr uint8_t RSVP_MATCH_FRR_ANY = 255;
 
-// Filled by the displays; the iterator has a default that passes every block of a session without GMPLS.
+// Filled by the displays; the iterator has a default that passes every PSB of a session without GMPLS.
 struct RSVP_PSB_MATCH_COND_S {
     // Session
     uint8_t cType;
@@ -41,7 +41,7 @@ struct RSVP_PSB_MATCH_COND_S {
     uint32_t subGroupOrigId;
     uint32_t hasSubGroup;
 
-    // Block
+    // PSB
     uint32_t prevHop; // 0: any
     uint32_t nextHop; // 0: any
     uint32_t ifMode;
@@ -57,16 +57,16 @@ struct RSVP_PSB_MATCH_COND_S {
     uint8_t rroFlagQuery;  // 0 any
 };
 
-// Owned by its caller. It holds no reference: move it on with 'forwardDel' before the current block is deleted.
+// Owned by its caller. It holds no reference: move it on with 'forwardDel' before the current PSB is deleted.
 struct RSVP_PSB_ITERATOR_S {
     RSVP_PSB_S *current;
     RSVP_PSB_S *next;                  // fetched in advance
     const RSVP_PSB_MATCH_COND_S *cond; // the caller's, or 'own'
     RSVP_PSB_MATCH_COND_S own;
-    uint32_t isStartIncluded; // 1 while the block that the walk began with may still be given
+    uint32_t isStartIncluded; // 1 while the PSB that the walk began with may still be returned
     RSVP_PSB_S *(*step)(RSVP_PSB_ITERATOR_S *iter, RSVP_LOCAL_DATA_S *local);
     RSVP_PSB_S *(*forwardDel)(RSVP_PSB_ITERATOR_S *iter, RSVP_LOCAL_DATA_S *local);
 };
 
-// Called for each block by a visit of all blocks; it may delete the block.
+// Called for each PSB by a visit of all PSBs; it may delete the PSB.
 using RSVP_PSB_VISIT = uint32_t (*)(RSVP_PSB_S *psb, void *arg, RSVP_LOCAL_DATA_S *local);

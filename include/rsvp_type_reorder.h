@@ -1,4 +1,4 @@
-// A display of an LSP's recorded route that waits until path computation has put the hops in order.
+// A display of an LSP's RRO that waits until path computation has put the hops in order.
 #pragma once
 #include "include/rsvp_fwd.h"
 #include "platform/avl.h"

@@ -26,7 +26,7 @@ struct RSVP_NBR_SREFRESH_S {
     uint32_t timerInterval;                                       // ms that the timer runs with
 };
 
-// A message that was sent reliably and is not acknowledged yet. The message stands behind the record, in the same
+// A message that was sent reliably and is not acknowledged yet. The message stands after the record, in the same
 // block. Ordered by the signed difference of the identifiers.
 struct RSVP_RETRAN_ID_ENTRY_S {
     AVL3_NODE treeNode;

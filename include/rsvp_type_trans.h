@@ -1,5 +1,5 @@
-// What passes between the neighbour side and the core, which may live in different instances: a head that names the LSP
-// and the hop, and one encoded RSVP message. The same fields are read differently in the two directions, so use the
+// What passes between the neighbour side and the core, which may live in different instances: a header that names the
+// LSP and the hop, and one encoded RSVP message. The same fields are read differently in the two directions, so use the
 // accessors below for the interface indexes.
 #pragma once
 #include "include/rsvp_type_key.h"
@@ -43,9 +43,9 @@ struct RSVP_DI_TRANS_MSG_S {
     uint32_t hopAddr;        // of the neighbour to which the message goes, or from which it came
     uint32_t localAddr;      // towards that neighbour; 0: GMPLS, or to be taken from the interface
     RSVP_S2L_LEAF_KEY_S key; // sender and sub-group are those of the message's direction
-    uint32_t subGroupOrigId; // to neighbour: of the path state block's own key
+    uint32_t subGroupOrigId; // to neighbour: of the PSB's own key
     uint16_t reserved;
-    uint16_t subGroupId;         // to neighbour: of the path state block's own key
+    uint16_t subGroupId;         // to neighbour: of the PSB's own key
     uint32_t resvSubGroupId;     // to neighbour
     uint32_t resvSubGroupOrigId; // to neighbour: the core instance that built the message
     uint16_t transType;
@@ -70,7 +70,8 @@ inline uint32_t RSVP_TransArrivalIf(const RSVP_DI_TRANS_MSG_S *toCore)
     return toCore->otherIfIndex;
 }
 
-// The 100 bytes of the head. The place of the packet is left 0: between instances the packet travels behind the head.
+// The 100 bytes of the header. The place of the packet is left 0: between instances the packet travels after the
+// header.
 void RSVP_WireTransHead(auto &io, auto &trans)
 {
     uint32_t packetPlace = 0;

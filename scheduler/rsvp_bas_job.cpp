@@ -38,7 +38,7 @@ int32_t RSVP_Compare_IfJobCb(const RSVP_JOB_CB_S *a, const RSVP_JOB_CB_S *b)
     } kClasses[] = {
         {RSVP_JOB_IF_P2MP_DISABLE, RSVP_JOB_IF_P2MP_DISABLE},
         {RSVP_JOB_BFD_IF_CAP, RSVP_JOB_BFD_IF_CAP},
-        {RSVP_JOB_GMPLS_IF_49, RSVP_JOB_GMPLS_IF_51},
+        {RSVP_JOB_GMPLS_IF_DELETE, RSVP_JOB_GMPLS_IF_PEER},
         {RSVP_JOB_GRACEFUL_SHUT, RSVP_JOB_GRACEFUL_SHUT},
     };
     for (const auto &jobClass : kClasses) {

@@ -37,9 +37,9 @@
     ROW(REFRESH,                 PLAIN, RSVP_ProcRefreshJob) \
     ROW(UNBLOCKED_WORK,          PLAIN, RSVP_RestartUnblockedWork) \
     ROW(RRO_POLICY,              PLAIN, RSVP_ProcRroPolicyRestoreJob) \
-    ROW(GMPLS_IF_49,             PLAIN, RSVP_BkgdProcGmplsIfJob) \
-    ROW(GMPLS_IF_50,             PLAIN, RSVP_BkgdProcGmplsIfJob) \
-    ROW(GMPLS_IF_51,             PLAIN, RSVP_BkgdProcGmplsIfJob) \
+    ROW(GMPLS_IF_DELETE,         PLAIN, RSVP_BkgdProcGmplsIfJob) \
+    ROW(GMPLS_IF_DOWN,           PLAIN, RSVP_BkgdProcGmplsIfJob) \
+    ROW(GMPLS_IF_PEER,           PLAIN, RSVP_BkgdProcGmplsIfJob) \
     ROW(REFRESH_HELLO,           PLAIN, RSVP_BkgdProcRefreshHello) \
     ROW(ROUTE_SUBSCRIBE,         PLAIN, RSVP_BkgdRouteSubscribe) \
     ROW(TEAR_ALL_P2MP,           PLAIN, RSVP_BkgdTearAllP2mpLsp) \

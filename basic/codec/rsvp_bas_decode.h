@@ -7,7 +7,7 @@ uint32_t RSVP_DecodeFilterSpecObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSV
                                   RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DecodeFlowSpecObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_FLOWSPEC_S *flowSpec,
                                 RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
-// What a guaranteed service adds to the token bucket. 'in' stands behind that.
+// What a guaranteed service adds to the token bucket. 'in' stands after that.
 uint32_t RSVP_CheckServIdWhenGuaranteeSrv(RSVP_READER_S *in, RSVP_FLOWSPEC_S *flowSpec, RSVP_LOCAL_DATA_S *local);
 
 // ACCEPTABLE_LABEL_SET of a PathErr. 'sets' has an entry for each action; objects of one action add up in theirs.

@@ -1,8 +1,8 @@
 // Decoders of the objects that many messages carry, and the rule for objects of unknown classes (RFC 2205 3.10).
 //
-// Every object decoder takes the object's body, its head, the place to fill and the context of the message. It marks in
-// the context what it has stored and gives RSVP_OK; a refusal is logged, recorded and answered as the object deserves.
-// Each object is taken once per message. The head's length is known to lie within the message.
+// Every object decoder takes the object's body, its header, the place to fill and the context of the message. It marks
+// in the context what it has stored and returns RSVP_OK; a refusal is logged, recorded and answered as the object
+// deserves. Each object is taken once per message. The head's length is known to lie within the message.
 #pragma once
 #include "include/rsvp_object.h"
 #include "include/rsvp_slist.h"
@@ -23,11 +23,11 @@ uint32_t RSVP_DecodeTimeValuesObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, uin
 uint32_t RSVP_DecOrluAbilityObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, uint8_t *ability, RSVP_DECODE_CTX_S *ctx,
                                 RSVP_LOCAL_DATA_S *local);
 
-// Keeps an object that is to be sent on, passes over one that may be ignored, and refuses the message for any other.
+// Keeps an object that is to be sent on, skips one that may be ignored, and refuses the message for any other.
 uint32_t RSVP_DecodeUnknownObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_SLIST_S<RSVP_UNKNOWN_OBJ_S> *unknownList,
                                RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
 
-// Recorded routes. What the slot held is freed, also when the object is refused.
+// RROs. What the slot held is freed, also when the object is refused.
 uint32_t RSVP_DecodeRecordRouteObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_RRO_INFO_S **rro,
                                    RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
 // 'isSecondary' 1 reads the SRRO of a further leaf in place of the RRO.

@@ -7,7 +7,7 @@
 struct RSVP_FLOWDESC_DEC_STATE_S {
     uint32_t msgType;
     uint32_t flowSpecCount;
-    uint32_t currentFilterCount;       // behind the last FLOWSPEC
+    uint32_t currentFilterCount;       // after the last FLOWSPEC
     uint32_t filterCount;              // refused ones too
     uint32_t labelCount;               // refused ones too
     RSVP_FILTER_SPEC_NODE_S *sender;   // to which the objects belong; null until the FLOWSPEC has one

@@ -24,13 +24,13 @@ RSVP_WALK_S RSVP_WalkInto(const RSVP_READER_S &objects, const RSVP_OBJ_TABLE_S<R
     });
 }
 
-// Gives the record what the headers of its packet tell, and the objects behind them. False when the headers do not fit
+// Gives the record what the headers of its packet tell, and the objects after them. False when the headers do not fit
 // the packet.
 bool RSVP_OpenInto(const uint8_t *packet, uint32_t length, uint8_t msgType, RSVP_COMM_MSG_S *msg,
                    RSVP_READER_S *objects);
 void RSVP_ReadIpAddresses(const uint8_t *packet, RSVP_COMM_MSG_S *msg); // of an opened packet
 
-// Whether this router knows the class from some message. A tear or an error passes over such an object where it has no
+// Whether this router knows the class from some message. A tear or an error skips such an object where it has no
 // use for it, instead of treating it as unknown.
 bool RSVP_IsKnownClass(uint8_t classNum);
 
@@ -46,8 +46,8 @@ uint32_t RSVP_DecodeSessionOfLeaves(RSVP_OBJECT_S object, RSVP_SESSION_KEY_S *se
 uint32_t RSVP_DecodeNextLeaf(RSVP_OBJECT_S object, RSVP_LIST_S<RSVP_S2L_DESC_NODE_S> *leaves, RSVP_DECODE_CTX_S *ctx,
                              RSVP_LOCAL_DATA_S *local);
 
-// Passes over what stands between STYLE and the first FLOWSPEC, or in a ResvTear the first FILTER_SPEC. Gives RSVP_ERR
-// when nothing follows STYLE, and RSVP_MSG_REFUSED when none is found; a bad head is recorded as 'badHeadKind'.
+// Skips what stands between STYLE and the first FLOWSPEC, or in a ResvTear the first FILTER_SPEC. Returns RSVP_ERR
+// when nothing follows STYLE, and RSVP_MSG_REFUSED when none is found; a bad header is recorded as 'badHeadKind'.
 // 'last' is the last object that was read: with RSVP_OK the one that was looked for.
 uint32_t RSVP_FindFlowDescriptors(RSVP_READER_S *behindStyle, RSVP_OBJECT_S *last, uint32_t msgType,
                                   uint8_t badHeadKind, RSVP_LOCAL_DATA_S *local);

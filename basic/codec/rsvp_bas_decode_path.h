@@ -9,7 +9,7 @@ uint32_t RSVP_DecodeSessionAttrObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RS
 uint32_t RSVP_DecodeDetourObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_DETOUR_INFO_S **detour,
                               RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
 
-// ADSPEC. The two fragment decoders read one fragment behind its service number and leave the reader behind it.
+// ADSPEC. The two fragment decoders read one fragment after its service number and leave the reader after it.
 uint32_t RSVP_DecodeADSpecObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_ADSPEC_S *adspec, RSVP_DECODE_CTX_S *ctx,
                               RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DecodeADSpecGuaSrv(RSVP_READER_S *in, RSVP_ADSPEC_S *adspec, RSVP_LOCAL_DATA_S *local);

@@ -2,7 +2,7 @@
 #pragma once
 #include "include/rsvp_object.h"
 
-// Strict or loose, by the instance: what an explicit route without a usable hop means. A refusal leaves no route behind
+// Strict or loose, by the instance: what an ERO without a usable hop means. A refusal leaves no route behind
 // in the loose form, and the one before in the strict form.
 uint32_t RSVP_DecodeExplicitRouteObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_ERO_INFO_S **ero,
                                      RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);

@@ -23,8 +23,8 @@ RSVP_PATH_HANDLER RSVP_ProcADSpecClass;
 RSVP_PATH_HANDLER RSVP_ProcDetourClass;
 RSVP_PATH_HANDLER RSVP_ProcDiffServClass;
 RSVP_PATH_HANDLER RSVP_ProcXROClass;
-RSVP_PATH_HANDLER RSVP_ProcNoNeedContainClass; // not allowed in a Path: recorded and passed over
-RSVP_PATH_HANDLER RSVP_ProcRecoveryLabelClass; // passed over
+RSVP_PATH_HANDLER RSVP_ProcNoNeedContainClass; // not allowed in a Path: recorded and skipped
+RSVP_PATH_HANDLER RSVP_ProcRecoveryLabelClass; // skipped
 
 // The leaves: each S2L_SUB_LSP begins a descriptor, to which the following objects belong.
 RSVP_PATH_HANDLER RSVP_ProcP2mpS2LSubLSpClass;

@@ -8,8 +8,8 @@
 uint32_t RSVP_DecodePathMsg(const uint8_t *packet, uint32_t length, RSVP_COMM_MSG_S *msg, RSVP_DECODE_CTX_S *ctx,
                             RSVP_LOCAL_DATA_S *local);
 
-// 'objects' and 'length' are what follows the common header. Adds to 'cacheOffset' what leads the objects that are
-// compared: INTEGRITY and the message identifiers, which differ in every refresh.
+// 'objects' and 'length' are what follows the common header. Advances 'cacheOffset' past INTEGRITY and MESSAGE_ID,
+// which a refresh comparison skips: INTEGRITY and the message identifiers, which differ in every refresh.
 uint32_t RSVP_DecodePathMsgPart(const uint8_t *objects, int32_t length, RSVP_COMM_MSG_S *msg, uint16_t *cacheOffset,
                                 RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
 
@@ -26,5 +26,5 @@ uint32_t RSVP_IsDetourDisableWhenDecodePathMsg(const RSVP_COMM_MSG_S *msg, uint3
                                                RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CheckDetourFrrInuseWhenDecodePathMsg(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
-// Answers a recorded route that names this router. 'rro' may be null.
+// Handles an RRO loop: this router is in the RRO (RFC 3209 4.4.4). 'rro' may be null.
 void RSVP_CheckRROLoop(const RSVP_RRO_INFO_S *rro, RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);

@@ -30,14 +30,14 @@
 
 enum RSVP_OBJ_RULE : uint8_t {
     RSVP_EACH,       // every object of the class
-    RSVP_FIRST_ONLY, // later ones are passed over without a word
-    RSVP_LAST,       // the walk ends behind this object
+    RSVP_FIRST_ONLY, // later ones are skipped without a word
+    RSVP_LAST,       // the walk ends after this object
 };
 template <class Handler> struct RSVP_OBJ_ROW_S {
     uint8_t classNum;
     RSVP_OBJ_RULE rule;
     uint32_t marks;   // RSVP_HAS_ of an object whose presence is all that counts; 0: the handler marks what it stores
-    Handler *handler; // null: passed over
+    Handler *handler; // null: skipped
 };
 template <class Handler> struct RSVP_OBJ_TABLE_S {
     const RSVP_OBJ_ROW_S<Handler> *rows;
@@ -75,15 +75,15 @@ const RSVP_OBJ_ROW_S<Handler> &RSVP_FindObjRow(const RSVP_OBJ_TABLE_S<Handler> &
 enum RSVP_WALK_END : uint8_t {
     RSVP_WALK_DONE,       // at most three bytes are left
     RSVP_WALK_BAD_HEAD,   // the length of an object cannot be; nothing is recorded yet
-    RSVP_WALK_AT_LAST,    // behind an object of the rule RSVP_LAST
+    RSVP_WALK_AT_LAST,    // after an object of the rule RSVP_LAST
     RSVP_WALK_AT_FAILURE, // only when the table or the handler says so
 };
 inline constexpr uint32_t RSVP_STOP_WALK = 0xFFFFFFFF; // a handler's result that ends the walk whatever the table says
 struct RSVP_WALK_S {
     RSVP_WALK_END end;
     uint32_t result;      // of the last handler that failed; RSVP_OK when none did
-    RSVP_OBJECT_S object; // the last one read, also a refused head
-    RSVP_READER_S rest;   // behind it
+    RSVP_OBJECT_S object; // the last one read, also a refused header
+    RSVP_READER_S rest;   // after it
 };
 
 void RSVP_TraceNullObject(RSVP_OBJ_HEAD_S head, const char *msgName, RSVP_LOCAL_DATA_S *local);
@@ -123,13 +123,13 @@ RSVP_WALK_S RSVP_WalkObjects(const RSVP_READER_S &objects, const RSVP_OBJ_TABLE_
     return {step == RSVP_STEP_BAD ? RSVP_WALK_BAD_HEAD : RSVP_WALK_DONE, failure, object, rest};
 }
 
-// INTEGRITY and the message identifiers lead a message and differ in every refresh: what is compared begins behind
+// INTEGRITY and the message identifiers lead a message and differ in every refresh: what is compared begins after
 // them.
 size_t RSVP_LeadingLength(RSVP_READER_S objects);
 // Whether nothing has been decoded that MESSAGE_ID and its acknowledgements must stand in front of (RFC 2961 5.1).
 bool RSVP_IsLeading(const RSVP_DECODE_CTX_S *ctx);
 
-// The objects of a received message: behind its IP header and the common header. False, and no objects, when these do
+// The objects of a received message: after its IP header and the common header. False, and no objects, when these do
 // not fit the packet.
 bool RSVP_OpenMessage(const uint8_t *packet, uint32_t length, RSVP_READER_S *objects);
 
@@ -161,7 +161,7 @@ inline constexpr RSVP_REFUSAL_S RSVP_UNKNOWN_CTYPE{RSVP_ERRPKT_CTYPE, RSVP_ERR_U
 inline constexpr RSVP_REFUSAL_S RSVP_BAD_LABEL{RSVP_ERRPKT_NONE, RSVP_ERR_ROUTING, 6}; // unacceptable label value
 inline constexpr RSVP_REFUSAL_S RSVP_UNKNOWN_CLASS{RSVP_ERRPKT_OBJECT, RSVP_ERR_UNKNOWN_CLASS, RSVP_VALUE_IS_OBJECT};
 
-// Refuses an object: logs at its own line, records the packet and the answer that 'refusal' stands for, and gives
+// Refuses an object: logs at its own line, records the packet and the answer that 'refusal' stands for, and returns
 // RSVP_ERR. Takes 'head', 'ctx', 'local' and 'kSource' from the scope. RSVP_Refuse does the same without a log line.
 #define RSVP_REFUSE(refusal, ...) (static_cast<void>(RSVP_FAIL(__VA_ARGS__)), RSVP_Refuse(refusal, head, ctx, local))
 uint32_t RSVP_Refuse(RSVP_REFUSAL_S refusal, RSVP_OBJ_HEAD_S head, RSVP_DECODE_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);

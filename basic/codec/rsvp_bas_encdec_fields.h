@@ -45,7 +45,7 @@ void RSVP_WireErrorSpec(auto &io, auto &error)
     WIRE_U16(error.value);
 }
 
-void RSVP_WireMessageId(auto &io, auto &messageId) // MESSAGE_ID, its acknowledgements, the head of MESSAGE_ID_LIST
+void RSVP_WireMessageId(auto &io, auto &messageId) // MESSAGE_ID, its acknowledgements, the header of MESSAGE_ID_LIST
 {
     WIRE_U8(messageId.flags);
     WIRE_U24(messageId.epoch);
@@ -74,7 +74,7 @@ void RSVP_WireTokenBucket(auto &io, auto &bucket)
     WIRE_U32(bucket.minPolicedUnit);
     WIRE_U32(bucket.maxPacketSize);
 }
-void RSVP_WireGuaranteed(auto &io, auto &flowSpec) // behind the token bucket
+void RSVP_WireGuaranteed(auto &io, auto &flowSpec) // after the token bucket
 {
     RSVP_WireParamHead(io, flowSpec.guaranteed);
     WIRE_F32(flowSpec.guaranteedRate);

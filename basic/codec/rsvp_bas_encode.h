@@ -1,7 +1,7 @@
 // The frame of every RSVP message that this router sends: dispatch by message type, the IP and common headers, and the
 // way in which one object is written.
 //
-// A message encoder writes its objects behind the room for both headers, each where the running length says, then the
+// A message encoder writes its objects after the room for both headers, each where the running length says, then the
 // common header, then the IP header. The running length is 16 bits wide and counts what was written; in the end it is
 // the length of the packet. Every object is written through a writer that knows where the packet must end.
 #pragma once
@@ -24,19 +24,19 @@ uint32_t RSVP_EncObjHeadForm(uint8_t *place, uint8_t classNum, uint8_t cType, ui
                              RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_EncodeRsvpHeader(const RSVP_MSG_HEAD_S *head, uint8_t *place, RSVP_LOCAL_DATA_S *local);
 uint8_t *RSVP_EncapCommonIpHdr(uint8_t *place, uint16_t totalLength, uint32_t source, uint32_t destination, uint8_t ttl,
-                               RSVP_LOCAL_DATA_S *local); // source 0: the LSR ID
+                               RSVP_LOCAL_DATA_S *local); // source 0: the LSR-ID
 uint8_t *RSVP_EncapIpAlertHdr(uint8_t *place, uint16_t totalLength, uint32_t source, uint32_t destination, uint8_t ttl,
                               RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CalcCheckSum(const uint8_t *ipHeader, uint32_t length, RSVP_LOCAL_DATA_S *local);
 
-// Ends a message whose objects stand behind the room for its headers: writes the common header and counts both. The IP
+// Ends a message whose objects stand after the room for its headers: writes the common header and counts both. The IP
 // header, 'ipHead' bytes long, is still to be written.
 uint32_t RSVP_FinishMessage(RSVP_COMM_MSG_S *msg, uint8_t *packet, uint32_t ipHead, uint16_t *length,
                             RSVP_LOCAL_DATA_S *local);
 // The same with the plain IP header.
 uint32_t RSVP_FinishPacket(RSVP_COMM_MSG_S *msg, uint8_t *packet, uint16_t *length, RSVP_LOCAL_DATA_S *local);
 
-// Begins an object at 'place' with its head. Its fields follow through the writer that this gives:
+// Begins an object at 'place' with its header. Its fields follow through the writer that this returns:
 //   RSVP_WRITER_S io = RSVP_OpenObject(place, *length, RSVP_CLASS_TIME_VALUES, 1);
 //   WIRE_U32(*refreshPeriod);
 //   return RSVP_CloseObject(io, place, length);

@@ -1,5 +1,5 @@
 // The encoders of objects that several messages carry. Each writes one object at 'place', adds its length to the
-// running length and gives RSVP_OK; a refused object is not counted and gives RSVP_ERR.
+// running length and returns RSVP_OK; a refused object is not counted and returns RSVP_ERR.
 #pragma once
 #include "include/rsvp_type_msg.h"
 
@@ -47,7 +47,7 @@ uint32_t RSVP_EncGmplsPolicyObjProc(const RSVP_POLICY_DATA_S *policy, uint8_t *p
 
 inline constexpr uint32_t RSVP_ADMIN_STATUS_BITS = 0x80000007; // reflect, testing, down, deletion: no other is sent
 
-// Objects that were received and are sent on as they came. 'room' is what is left for objects. 'place' moves behind the
+// Objects that were received and are sent on as they came. 'room' is what is left for objects. 'place' moves after the
 // last one. The running length has grown by a refused object too.
 uint32_t RSVP_EncUnknownObjects(const RSVP_COMM_MSG_S *msg, uint8_t **place, uint32_t room, uint16_t *length,
                                 RSVP_LOCAL_DATA_S *local);

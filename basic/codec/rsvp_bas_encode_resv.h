@@ -4,7 +4,7 @@
 
 uint32_t RSVP_EncodeResvMsg(RSVP_COMM_MSG_S *msg, uint8_t *packet, uint16_t *length, RSVP_LOCAL_DATA_S *local);
 
-// Built from a path state block instead of a record, whenever a reservation asks to be confirmed.
+// Built from a PSB instead of a record, whenever a reservation asks to be confirmed.
 uint32_t RSVP_EncResvConfMsg(const uint32_t *receiver, const RSVP_PSB_S *psb, uint8_t *packet, uint16_t *length,
                              RSVP_LOCAL_DATA_S *local);
 

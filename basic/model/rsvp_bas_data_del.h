@@ -1,4 +1,4 @@
-// Deletion of a path state block, with everything that it holds and everybody who has to know.
+// Deletion of a PSB, with everything that it holds and everybody who has to know.
 #pragma once
 #include "include/rsvp_fwd.h"
 

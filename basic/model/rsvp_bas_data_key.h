@@ -37,7 +37,7 @@ void RSVP_GetS2LLeafKeyFromPathMsg(const RSVP_COMM_MSG_S *msg, const RSVP_S2L_DE
 void RSVP_GetSessionFromS2LLeafKey(const RSVP_S2L_LEAF_KEY_S *key, RSVP_SESSION_KEY_S *session);
 RSVP_SESSION_KEY_S RSVP_SessionOfLeafKey(const RSVP_S2L_LEAF_KEY_S &key); // the same, for a C-Type of any value
 void RSVP_GetSenderTemplateFromS2LLeafKey(const RSVP_S2L_LEAF_KEY_S *key, RSVP_SENDER_TEMPLATE_KEY_S *sender);
-// Gives back 'out'. Its second byte stays as it is.
+// Returns 'out'. Its second byte stays as it is.
 RSVP_P2P_LSP_KEY_S *RSVP_GetP2pLspKeyByS2lLeafKey(RSVP_P2P_LSP_KEY_S *out, const RSVP_S2L_LEAF_KEY_S *key,
                                                   RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_Is_Equal_SenderTemplate(const RSVP_SENDER_TEMPLATE_KEY_S *a, const RSVP_SENDER_TEMPLATE_KEY_S *b);

@@ -1,4 +1,4 @@
-// The nodes that tie path state blocks to their neighbours, and the service priorities of ingress blocks.
+// The nodes that tie PSBs to their neighbours, and the service priorities of ingress PSBs.
 #pragma once
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_type_route.h"

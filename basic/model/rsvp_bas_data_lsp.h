@@ -13,7 +13,7 @@ uint32_t RSVP_IsEmptySessionEntry(const RSVP_SESSIONENTRY_S *session, RSVP_LOCAL
 // Does not ask whether the session is empty. Caches and monitors that are still in it only lose their link.
 uint32_t RSVP_DeleteSessionEntry(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local);
 
-// For RSVP_REF_S: a held session outlives its content. The last release deletes an empty one and gives true.
+// For RSVP_REF_S: a held session outlives its content. The last release deletes an empty one and returns true.
 void RSVP_Hold(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local);
 bool RSVP_Release(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local);
 

@@ -41,7 +41,7 @@ uint32_t RSVP_ProNbrDelayDelTimer(void *param, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DeleteNbr(RSVP_NBR_S **nbrRef, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DestroyNbrTree(RSVP_LOCAL_DATA_S *local);
 void RSVP_DeleteAllNbrSrvPriNode(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
-// Gives an integrity configuration back: its keychain, then the wiped record. For neighbours and interfaces.
+// Releases an integrity configuration: its keychain, then the wiped record. For neighbours and interfaces.
 void RSVP_ReleaseCfgAuth(RSVP_CFG_AUTH_S **authRef, RSVP_LOCAL_DATA_S *local);
 
 RSVP_BFD_TEMP_NBR_S *RSVP_GetTempNbrForBfd(const uint32_t *localAddr, const uint32_t *nbrAddr,

@@ -1,4 +1,4 @@
-// Path state blocks: creation, look-up, the objects that they keep, and the sender under which their messages go.
+// PSBs: creation, look-up, the objects that they keep, and the sender under which their messages go.
 #pragma once
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_slist.h"

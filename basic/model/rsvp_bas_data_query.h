@@ -92,7 +92,7 @@ inline bool RSVP_IsBypassMpInUse(const RSVP_PSB_S *psb)
     return RSVP_IsMpInUse(psb) && RSVP_IsFacilityProtected(psb);
 }
 
-// The bypass has changed, and no Resv has come over it yet: downstream is still the recorded merge point.
+// The bypass has changed, and no Resv has come over it yet: downstream is still the recorded MP.
 inline bool RSVP_IsDownstreamRecorded(const RSVP_PSB_S *psb)
 {
     return psb->frrInfo && (psb->FastRerouteInUseFlag & RSVP_FRR_DOWN_RECORDED) != 0 && !RSVP_IsOneToOneProtected(psb);
@@ -137,7 +137,7 @@ inline RSVP_PSB_SIDE_S RSVP_DownstreamSide(const RSVP_PSB_S *psb)
 }
 
 // The neighbours that the PSB is linked to, for RSVP_GetOrCreateNbr. They differ from the sides in two cases: a GMPLS
-// neighbour belongs to no interface, and after a change of the bypass the PSB stays with the recorded merge point.
+// neighbour belongs to no interface, and after a change of the bypass the PSB stays with the recorded MP.
 inline RSVP_PSB_SIDE_S RSVP_UpstreamNbrSide(const RSVP_PSB_S *psb)
 {
     if (RSVP_IsGmpls(psb))

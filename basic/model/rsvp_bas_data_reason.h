@@ -1,4 +1,4 @@
-// Why an LSP went down: recorded in its block before it is given up, and reported towards its ingress.
+// Why an LSP went down: recorded in its PSB before it is given up, and reported towards its ingress.
 #pragma once
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_lasterr.h"

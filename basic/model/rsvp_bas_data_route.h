@@ -1,21 +1,21 @@
-// Routes of path state blocks: where this router stands in an explicit route, and the whole recorded route of an LSP.
+// Routes of PSBs: where this router stands in an ERO, and the whole RRO of an LSP.
 #pragma once
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_type_route.h"
 
 // The number of leading hops that are this router. The pointers go into the array; each is written only when there is
-// such a hop. A type that cannot be used sets the flag and gives 0.
+// such a hop. A type that cannot be used sets the flag and returns 0.
 uint32_t RSVP_GetEroInfo(RSVP_ERO_INFO_S *ero, RSVP_ERO_ENTRY_S **firstRemote, RSVP_ERO_ENTRY_S **lastLocal,
                          uint32_t *isUnsupported, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_GetGmplsEroInfo(RSVP_ERO_INFO_S *ero, RSVP_ERO_ENTRY_S **firstRemote, RSVP_ERO_ENTRY_S **lastLocal,
                               uint32_t *isUnsupported, RSVP_LOCAL_DATA_S *local);
-// The number of hops behind the local ones. 'outTeLink' is the identifier of the link by which the LSP leaves.
+// The number of hops after the local ones. 'outTeLink' is the identifier of the link by which the LSP leaves.
 uint32_t RSVP_GetGmplsOutifAndNexthopFromEro(RSVP_ERO_INFO_S *ero, uint32_t inIfIndex, RSVP_IFENTRY_S **outIf,
                                              uint32_t *outTeLink, uint32_t *nextHop, uint32_t *errorValue,
                                              RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_GetIfEntryByTeLinkID(uint32_t teLinkId, RSVP_IFENTRY_S **out, RSVP_LOCAL_DATA_S *local);
 
-// The whole recorded route, ingress first, in a new array that the caller frees. Its extra buffers stay with the block:
+// The whole RRO, ingress first, in a new array that the caller frees. Its extra buffers stay with the PSB:
 // free the array with RSVP_Free, not with RSVP_FreeRroInfo.
 void RSVP_GetWholeRro(RSVP_RRO_ENTRY_S **out, uint32_t *count, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 void RSVP_FillRRO(RSVP_RRO_ENTRY_S **array, const RSVP_PSB_S *psb, const uint32_t *count, uint32_t localCount,

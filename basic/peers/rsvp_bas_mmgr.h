@@ -37,7 +37,7 @@ enum RSVP_CHANNEL_KIND : uint32_t {
 // says so. RSVP_ERR when the manager gives none: 'inst' stays null, and the next notice of the peer tries again.
 uint32_t RSVP_CreateChannel(RSVP_CHANNEL_KIND kind, uint32_t peerId, const MmgrCallbacks &call, MmgrInst **inst,
                             RSVP_LOCAL_DATA_S *local);
-// The row alone, for who creates the instance himself.
+// Fills 'param' only, for callers that create the instance themselves.
 void RSVP_SetChannelParam(RSVP_CHANNEL_KIND kind, uint32_t peerId, const MmgrCallbacks &call,
                           RSVP_MMGR_INST_PARAM_S *param, const RSVP_LOCAL_DATA_S *local);
 

@@ -720,7 +720,7 @@ static void CloseAll(RSVP_LOCAL_DATA_S *local)
 static void CreateAll(RSVP_LOCAL_DATA_S *local)
 {
     QOD_GetCpuTick(&local->socket.sockCmptTick);
-    if (!RSVP_IsMaster(local)) // the standby attaches to what the master tells of
+    if (!RSVP_IsMaster(local)) // the standby attaches to the sockets that the master announces
         return;
     RSVP_RunMasterSocketFsm(&local->socket.globalSocket, RSVP_MSOCK_EV_OPEN, local);
     RSVP_ADDR_S *lsrId = local->LsrId != 0 ? RSVP_TreeFind(local->interface.addrTree, local->LsrId) : nullptr;

@@ -177,7 +177,7 @@ uint32_t RSVP_ProcIfPhyState(RSVP_IFENTRY_S *ifEntry, uint8_t state, RSVP_LOCAL_
     if (ifEntry->IfState == 1 && state != 1 && (ifEntry->IfFlag & RSVP_IF_TASK_GMPLS_DOWN) == 0) {
         RecordDown(ifEntry, "Physical", local);
         RSVP_ChangeIfTasks(ifEntry, RSVP_IF_TASK_GMPLS_DOWN, RSVP_IF_TASK_GMPLS_CHANGE, local);
-        ret = RSVP_ReplaceGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_50, local);
+        ret = RSVP_ReplaceGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_DOWN, local);
     }
     RSVP_IfmItemBlackBox(local, "Proc if phy state, if version=%u, ifIndex=%u, OldPhyS=%u, NewPhyS=%u.",
                          local->interface.ifmVersion, ifEntry->IfIndex, ifEntry->IfState, state);

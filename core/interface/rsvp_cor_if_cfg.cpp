@@ -303,7 +303,7 @@ static void ForgetLmpPeer(RSVP_IFENTRY_S *ifEntry, uint32_t nameId, RSVP_LOCAL_D
 {
     RSVP_TRACE(RSVP_DBG_EVENT, "Lmp Peer Addr deleted. IfIndex=%d, LmpNameId=%d\r\n", ifEntry->IfIndex, nameId);
     if ((ifEntry->IfFlag & RSVP_IF_TASKS_GMPLS) == 0)
-        RSVP_ReplaceGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_51, local);
+        RSVP_ReplaceGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_PEER, local);
     RSVP_SetLmpPeer(ifEntry, 0, local);
 }
 

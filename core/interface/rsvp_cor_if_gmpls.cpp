@@ -185,7 +185,7 @@ uint32_t RSVP_ProcLmpPeer(RSVP_IFENTRY_S *ifEntry, uint32_t peerAddr, RSVP_LOCAL
     if (ifEntry->LmpPeerAddr == peerAddr)
         return RSVP_OK;
     RSVP_SetLmpPeer(ifEntry, peerAddr, local);
-    return RSVP_CreateGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_50, local);
+    return RSVP_CreateGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_DOWN, local);
 }
 
 uint32_t RSVP_GetLmpPeerAddrByNameId(uint32_t nameId, uint32_t *address, RSVP_LOCAL_DATA_S *local)
@@ -262,7 +262,7 @@ uint32_t RSVP_DelTeLink(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
     }
     if ((ifEntry->IfFlag & RSVP_IF_TASK_DISABLE) == 0) {
         RSVP_ChangeIfTasks(ifEntry, RSVP_IF_TASK_GMPLS_CHANGE, 0, local);
-        if (uint32_t ret = RSVP_ReplaceGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_49, local))
+        if (uint32_t ret = RSVP_ReplaceGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_DELETE, local))
             return RSVP_FAIL("can not create undo job for if-index: %u(ErrCode = %u).", ifIndex, ret);
     }
     RSVP_HA_RealBkpUpdateIFEntry(ifEntry, local);

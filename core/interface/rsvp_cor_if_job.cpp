@@ -122,7 +122,7 @@ void RSVP_OweGmplsChange(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
     if ((ifEntry->IfFlag & RSVP_IF_TASKS_GMPLS) != 0)
         return;
     RSVP_ChangeIfTasks(ifEntry, RSVP_IF_TASK_GMPLS_CHANGE, 0, local);
-    if (RSVP_ReplaceGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_50, local) != RSVP_OK)
+    if (RSVP_ReplaceGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_DOWN, local) != RSVP_OK)
         RSVP_TRACE(RSVP_DBG_ERROR, "Create gmpls if job failed(IfIndex=%d).", ifEntry->IfIndex);
 }
 

@@ -312,10 +312,10 @@ static void FollowGmplsInterface(RSVP_PSB_S *psb, uint32_t kind, const RSVP_IFEN
     bool isLeaving = psb->OutIfIndex == ifEntry->IfIndex;
     if (!isLeaving && psb->InIfIndex != ifEntry->IfIndex)
         return;
-    if (kind == RSVP_JOB_GMPLS_IF_51) {
+    if (kind == RSVP_JOB_GMPLS_IF_PEER) {
         if (isLeaving)
             FollowLmpPeer(psb, ifEntry, local);
-    } else if (kind == RSVP_JOB_GMPLS_IF_49) {
+    } else if (kind == RSVP_JOB_GMPLS_IF_DELETE) {
         RSVP_DeleteLspFor(psb, RSVP_LASTERR_INTERFACE_DISABLED, isLeaving ? psb->OutIfAddr : psb->InIfAddr, local);
     } else if (RSVP_IsFullyConnected(psb)) {
         RSVP_SendTemNotifyReroute(psb, psb->InIfAddr, local);

@@ -166,9 +166,9 @@ static uint32_t RecoverMainTask(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *loca
     else if ((ifEntry->IfFlag & RSVP_IF_TASK_DOWN) != 0)
         ret = RSVP_HA_CreateIfJob(RSVP_JOB_IF_DOWN, ifEntry->IfIndex, local);
     else if ((ifEntry->IfFlag & RSVP_IF_TASK_GMPLS_CHANGE) != 0)
-        ret = RSVP_CreateGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_49, local);
+        ret = RSVP_CreateGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_DELETE, local);
     else
-        ret = RSVP_CreateGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_50, local);
+        ret = RSVP_CreateGmplsIfJob(ifEntry, RSVP_JOB_GMPLS_IF_DOWN, local);
     if (ret == RSVP_OK || ret == RSVP_EXISTS)
         return RSVP_OK;
     RSVP_TRACE(RSVP_DBG_ERROR, "Failed to create if(ifindex = %u) job(ErrCode = %u).", ifEntry->IfIndex, ret);
