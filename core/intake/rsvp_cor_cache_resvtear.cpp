@@ -1,5 +1,5 @@
 // A ResvTear removes the reservation of the leaves that it names (RFC 2205 3.1.6, RFC 4875 7.2.2). The core is told
-// once per sender; the leaves stay, since their Path state does, and wait for a new Resv.
+// once per sender. The leaves stay in their cache and its lifetime runs on, since the core may refuse the tear.
 #include "core/intake/rsvp_cor_cache_resvtear.h"
 
 #include "basic/codec/rsvp_bas_decode_tear.h"
@@ -115,8 +115,10 @@ uint32_t RSVP_UnlinkLeafInResvCache(const RSVP_PKT_INFO_S *pkt, RSVP_SESSIONENTR
             isCoreTold = true;
             leaf = find();
         }
-        if (leaf) // left in its cache, it would take the same Resv for a refresh when the reservation comes back
-            RSVP_RemoveLeafInCache(session, leaf, local);
+        if (leaf && leaf->cache) { // when the reservation comes back, the same Resv must not pass for a refresh
+            leaf->isAnswered = 0;
+            leaf->cache->isAnswered = 0;
+        }
     }
     return ret;
 }

@@ -18,7 +18,7 @@ uint32_t RSVP_AddleafWhenP2pFilterSpecHasNoleaf(const RSVP_SESSIONENTRY_S *sessi
 uint32_t RSVP_AddLeafWhenP2mpFilterSpecHasNoLeaf(const RSVP_SESSIONENTRY_S *session,
                                                  const RSVP_RESV_DECODE_INFO_S *info, RSVP_RESV_FLOW_INFO_S *flow,
                                                  RSVP_LOCAL_DATA_S *local);
-// Tells the core, and takes the sender's leaves out of their resv receive caches.
+// Tells the core, and lets the next Resv for the sender's leaves through to it, changed or not.
 uint32_t RSVP_UnlinkLeafInResvCache(const RSVP_PKT_INFO_S *pkt, RSVP_SESSIONENTRY_S *session,
                                     const RSVP_RECEIVED_RESV_S *tear, const RSVP_RESV_FLOW_INFO_S *flow,
                                     RSVP_LOCAL_DATA_S *local);

@@ -127,24 +127,25 @@ static bool IsPlainPath(const RSVP_COMM_MSG_S *msg)
     return msg && msg->head.msgType == RSVP_MSG_PATH && !RSVP_HasObject(msg->mask, RSVP_HAS_DETOUR);
 }
 
-void RSVP_CheckLspAndMergePath(RSVP_SESSIONENTRY_S *session, const RSVP_COMM_MSG_S *msg,
-                               RSVP_SESSION_QUEUE_NODE_S *last, RSVP_LOCAL_DATA_S *local)
+void RSVP_CheckLspAndMergePath(RSVP_SESSIONENTRY_S *session, RSVP_COMM_MSG_S *msg, RSVP_SESSION_QUEUE_NODE_S *last,
+                               RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({session, msg, last, local}) || !IsPlainPath(msg) || !IsPlainPath(last->msg))
         return;
-    const RSVP_PATH_PART_S &newer = msg->path;
+    RSVP_PATH_PART_S &newer = msg->path;
     const RSVP_PATH_PART_S &older = last->msg->path;
     const RSVP_SENDER_TEMPLATE_KEY_S &a = newer.senderTemplate;
     const RSVP_SENDER_TEMPLATE_KEY_S &b = older.senderTemplate;
     bool isSameSender = a.lspId == b.lspId && a.sender == b.sender && a.subGroupId == b.subGroupId &&
                         a.subGroupOrigId == b.subGroupOrigId;
     bool isSameRequest = ((newer.sessionAttr.head.flags ^ older.sessionAttr.head.flags) & RSVP_ATTR_REEVALUATION) == 0;
-    if (isSameSender && isSameRequest)
-        RSVP_DropQueuedMsg(session, last, local);
+    if (!isSameSender || !isSameRequest)
+        return;
+    newer.isSamePath = newer.isSamePath && older.isSamePath; // repeating a change that nobody has seen is that change
+    RSVP_DropQueuedMsg(session, last, local);
 }
 
-void RSVP_MergePathForAddSessionEntry(RSVP_SESSIONENTRY_S *session, const RSVP_COMM_MSG_S *msg,
-                                      RSVP_LOCAL_DATA_S *local)
+void RSVP_MergePathForAddSessionEntry(RSVP_SESSIONENTRY_S *session, RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({session, msg, local}))
         return;

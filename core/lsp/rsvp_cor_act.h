@@ -16,10 +16,9 @@ uint32_t RSVP_AddMsgToSessionQueue(const RSVP_SESSION_KEY_S *sessionKey, RSVP_CO
 void RSVP_AddSmthPathMsgToSessionQueue(const RSVP_SESSION_KEY_S *sessionKey, RSVP_COMM_MSG_S *msg,
                                        RSVP_LOCAL_DATA_S *local);
 // A new Path replaces one of the same sender that waits at the tail of the queue.
-void RSVP_MergePathForAddSessionEntry(RSVP_SESSIONENTRY_S *session, const RSVP_COMM_MSG_S *msg,
-                                      RSVP_LOCAL_DATA_S *local);
-void RSVP_CheckLspAndMergePath(RSVP_SESSIONENTRY_S *session, const RSVP_COMM_MSG_S *msg,
-                               RSVP_SESSION_QUEUE_NODE_S *last, RSVP_LOCAL_DATA_S *local);
+void RSVP_MergePathForAddSessionEntry(RSVP_SESSIONENTRY_S *session, RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
+void RSVP_CheckLspAndMergePath(RSVP_SESSIONENTRY_S *session, RSVP_COMM_MSG_S *msg, RSVP_SESSION_QUEUE_NODE_S *last,
+                               RSVP_LOCAL_DATA_S *local);
 // Takes the node out of the queue and frees it with its message.
 void RSVP_DropQueuedMsg(RSVP_SESSIONENTRY_S *session, RSVP_SESSION_QUEUE_NODE_S *node, RSVP_LOCAL_DATA_S *local);
 

@@ -204,6 +204,17 @@ TEST_F(Caches, RefuseAPathThatMustNotMakeState)
     EXPECT_EQ(local->model.SessionCount + local->model.p2mpSessionCount, 0u);
 }
 
+TEST_F(Caches, AnswerAMessageThatCannotBeDecoded)
+{
+    FromCore(RSVP_TRANS_PATH_CACHE, {});
+    for (uint8_t type : {RSVP_MSG_PATH, RSVP_MSG_RESV}) {
+        EXPECT_EQ(FromB(type, {.timeCType = 9}), RSVP_ERR);
+        EXPECT_EQ(Errors(), Name(type) + "Err 14/1289");
+        EXPECT_EQ(Received(type, {}), nullptr);
+    }
+    EXPECT_EQ(ToCore(), "");
+}
+
 TEST_F(Caches, TakeAKnownPathFromAnotherInterfaceOnlyOverABypass)
 {
     RSVP_IFENTRY_S *other = nullptr;
@@ -278,7 +289,12 @@ TEST_F(Caches, ShareAResvAmongItsLeaves)
     FromB(RSVP_MSG_RESV, tree);
     FromB(RSVP_MSG_RESVTEAR, {.isTree = true});
     EXPECT_EQ(ToCore(), "Resv, ResvTear") << "one for all leaves";
-    EXPECT_EQ(local->model.p2mpResvRcvCacheCount, 0u);
+
+    for (uint32_t leaf : {0x07000001u, 0x07000002u, 0x07000003u})
+        Answer(RSVP_STATE_RESV, tree, 1, leaf);
+    FromB(RSVP_MSG_RESVTEAR, {.isTree = true, .more = Leaf(0x07000003)});
+    FromB(RSVP_MSG_RESV, tree);
+    EXPECT_EQ(ToCore(), "ResvTear, Resv") << "the last leaf comes back";
 }
 
 // Lifetime
@@ -321,6 +337,14 @@ TEST_F(Caches, LiveLongerTheMorePathsThereAre)
         RSVP_RemoveCache(&cache, local);
     }
     EXPECT_EQ(RSVP_NmLifetime(3, 0), 4294967096u);
+
+    ToCore();
+    local->model.PathRcvCacheCount = 2500;
+    Establish(RSVP_MSG_RESV, {});
+    local->intake.keepMultiplier = 4;
+    FromB(RSVP_MSG_RESV, {});
+    EXPECT_EQ(Received(RSVP_MSG_RESV, {})->lifetime, 202500u) << "a Resv follows the multiplier alone";
+    local->model.PathRcvCacheCount = 0;
 }
 
 TEST_F(Caches, PutOffATimeOutDuringARestartAndOnceUnderLoad)
@@ -365,6 +389,8 @@ TEST_F(Caches, LetErrorsThroughOnlyAlongThePathState)
     EXPECT_EQ(sendAll(), "PathErr, Notify, ResvErr, ResvConf");
     FromB(RSVP_MSG_RESVERR, {.hop = kOther});
     EXPECT_EQ(ToCore(), "");
+    FromB(RSVP_MSG_RESVERR, {.lspId = 2, .more = Sender({}, "0a")});
+    EXPECT_EQ(ToCore(), "ResvErr") << "for its second sender";
     local->LsrId = kDest;
     EXPECT_EQ(sendAll(), "ResvErr, ResvConf") << "nothing comes from downstream of the egress";
     local->LsrId = kLsrId;
@@ -459,6 +485,29 @@ TEST_F(Caches, SendTheSameResvAgainOnlyToANeighbourThatHasRestarted)
     EXPECT_EQ(FromCore(RSVP_TRANS_RESV, {}), RSVP_TRANS_UNCHANGED);
     EXPECT_EQ(ToB().size(), 1u);
     EXPECT_EQ(resv->msgId, nullptr);
+
+    EXPECT_EQ(FromCore(RSVP_TRANS_RESV, {}, [](auto &trans) { trans.hopAddr = kOther; }), RSVP_OK) << "or to a new one";
+    EXPECT_EQ(RSVP_TreeFirst(SessionOf({})->resvSendTree)->nbrAddr, kOther);
+}
+
+TEST_F(Caches, AddressTheRefreshOfATreeOrAGmplsLspToTheNeighbour)
+{
+    KnowB();
+    const auto asGmpls = [](RSVP_DI_TRANS_MSG_S &trans) {
+        trans.key.flags = RSVP_SESSION_GMPLS;
+        trans.localAddr = 0;
+    };
+    const auto addresses = [](const RSVP_CACHE_S *cache) { return ToHex(cache->packet + 12, 8); };
+    FromCore(RSVP_TRANS_PATH_CACHE, {.isTree = true});
+    FromCore(RSVP_TRANS_PATH_CACHE, {}, asGmpls);
+    FromCore(RSVP_TRANS_RESV_CACHE, {}, asGmpls);
+    for (const Msg &m : {Msg{.isTree = true}, Msg{}}) {
+        RSVP_SendPathMsgByCache(Cache(RSVP_CACHE_PATH_SEND, m), local);
+        EXPECT_EQ(addresses(Cache(RSVP_CACHE_PATH_SEND, m)), Hex(kSender) + Hex(kNbr));
+    }
+    RSVP_CACHE_S *resv = RSVP_TreeFirst(SessionOf({})->resvSendTree);
+    RSVP_SendResvMsgByCache(resv, local);
+    EXPECT_EQ(addresses(resv), Hex(kLsrId) + Hex(kNbr));
 }
 
 TEST_F(Caches, HoldARefreshBackOnlyWhereSomethingElseKeepsTheState)

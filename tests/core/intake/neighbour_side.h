@@ -34,6 +34,7 @@ class NeighbourSide : public SocketTest
         uint32_t sender = kSender;
         uint32_t hop = kNbr;
         uint32_t refreshMs = 30000;
+        uint8_t timeCType = 1; // of TIME_VALUES
         uint32_t mtu = 1500;
         uint32_t style = RSVP_STYLE_SE;
         uint8_t ipTtl = 254;
@@ -89,7 +90,7 @@ class NeighbourSide : public SocketTest
     static std::string Objects(uint8_t type, const Msg &m)
     {
         const std::string error = "000c0601" + Hex(kNbr) + "00180005";
-        const std::string time = "00080501" + Hex(m.refreshMs);
+        const std::string time = "000805" + Hex(m.timeCType, 2) + Hex(m.refreshMs);
         switch (type) {
         case RSVP_MSG_PATH:
             return Session(m) + Hop(m) + time + "0008130100000800" + Sender(m) + Tspec(m);

@@ -82,6 +82,17 @@ TEST_F(RefreshWalk, SendsFewCachesTogetherOncePerPeriod)
     EXPECT_EQ(Pulse(140 * 200ms).size(), 0u);
 }
 
+TEST_F(RefreshWalk, CountsTheCachesOfTreesToo)
+{
+    for (uint16_t tunnel = 1; tunnel <= 50; tunnel++) {
+        FromCore(RSVP_TRANS_PATH_CACHE, {.tunnel = tunnel, .isTree = true});
+        FromCore(RSVP_TRANS_RESV_CACHE, {.tunnel = tunnel, .isTree = true});
+    }
+    AddCaches(0);
+    RunFor(2s);
+    EXPECT_EQ(sent.size(), 10u) << "a hundred are no longer few: one goes with each pulse";
+}
+
 TEST_F(RefreshWalk, GoesOnAfterASessionThatHasGone)
 {
     AddCaches(104);
