@@ -4,6 +4,7 @@
 
 #include "basic/codec/rsvp_bas_encdec_auth.h"
 #include "basic/codec/rsvp_bas_encdec_fields.h"
+#include "basic/codec/rsvp_bas_encdec_head.h"
 #include "basic/codec/rsvp_bas_encode.h"
 #include "basic/codec/rsvp_bas_encode_obj.h"
 #include "core/backup/rsvp_cor_ha_rbackup_if.h"
@@ -185,8 +186,6 @@ static void TakeSequence(uint8_t *sequence, RSVP_ADDR_S *sendAddr, RSVP_IFENTRY_
 uint32_t RSVP_ReEncodePacket(RSVP_PKT_INFO_S *pkt, const RSVP_CFG_AUTH_S *auth, RSVP_IFENTRY_S *ifEntry,
                              RSVP_ADDR_S *sendAddr, RSVP_LOCAL_DATA_S *local)
 {
-    static constexpr uint8_t kVersion = 0x10;
-    static constexpr uint8_t kRefreshReduction = 0x01; // flag: this router is capable of it
     if (RSVP_AnyNull({pkt, local}) || RSVP_AnyNull({pkt->pucPkt}))
         return RSVP_ERR;
     if (pkt->ucMsgType != RSVP_MSG_RESVCONF)
@@ -199,7 +198,7 @@ uint32_t RSVP_ReEncodePacket(RSVP_PKT_INFO_S *pkt, const RSVP_CFG_AUTH_S *auth, 
     if (ChooseInserts(pkt, auth, sendAddr, &inserts, local) != RSVP_OK || pkt->usPktLen + inserts.bytes > 0xFFFF)
         return RSVP_ERR;
     bool isCapable = (local->config.CapFlag & RSVP_CAP_SREFRESH) != 0 && pkt->ucFrrInUse != 1;
-    pkt->pucPkt[pkt->usIpHdrLen] = isCapable ? kVersion | kRefreshReduction : kVersion;
+    pkt->pucPkt[pkt->usIpHdrLen] = isCapable ? RSVP_VERSION_1 | RSVP_REFRESH_REDUCTION_CAPABLE : RSVP_VERSION_1;
     if (inserts.bytes != 0)
         MoveApart(pkt, inserts.bytes, local);
 

@@ -184,6 +184,11 @@ uint32_t RSVP_MBufSend(MBUF_S *buf, uint32_t pipeId, const SOCK_CTRL_S *ctrl, RS
 
 // The whole
 
+bool RSVP_IsJobBudgetSpent(const RSVP_LOCAL_DATA_S *local)
+{
+    return local->frame.LessSendJob == 1 && local->frame.JobSendCnt >= kJobBudget;
+}
+
 static bool IsHeldBack(const RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_LOCAL_FRAME_S &frame = local->frame;

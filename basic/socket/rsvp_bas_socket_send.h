@@ -6,6 +6,8 @@
 // RSVP_OK also for a packet that is held back: while a job runs that must not send, and beyond the budget of one that
 // may send little. The packet stays the caller's. 'pkt' gets the interface by which a packet from the LSR-ID leaves.
 uint32_t RSVP_SendSockMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local);
+// Whether the next packet of the running job would be beyond its budget.
+bool RSVP_IsJobBudgetSpent(const RSVP_LOCAL_DATA_S *local);
 
 // How the outcome is traced.
 enum : uint32_t {

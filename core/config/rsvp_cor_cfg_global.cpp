@@ -19,7 +19,7 @@
 #include "core/reliable/rsvp_cor_auth_cfg.h"
 #include "core/reliable/rsvp_cor_auth_record.h"
 #include "core/reliable/rsvp_cor_reliable.h"
-#include "core/reliable/rsvp_cor_srefresh.h"
+#include "core/reliable/rsvp_cor_srefresh_send.h"
 #include "core/resv/rsvp_cor_resv_cfg.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_config_record.h"

@@ -221,7 +221,7 @@ static uint32_t RefuseMsgId(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
     return RSVP_NmRefuse(pkt, RSVP_FAIL("RSVP Nm failed to proc MsgId when proc path Msg."));
 }
 
-static uint32_t HandOver(RSVP_CACHE_S *cache, bool isSame, RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_NmHandOverPath(RSVP_CACHE_S *cache, bool isSame, RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_CACHE_NAME_S name = RSVP_NmNameOf(cache);
     uint32_t ret = RSVP_SendPathMsgToCore(cache, isSame, local);
@@ -251,7 +251,7 @@ static uint32_t TakePath(RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S &tmpl, const R
         return RSVP_ERR;
     if (RSVP_NmProcMsgId(pkt, cache, messageId, local) == RSVP_ERR)
         return RefuseMsgId(pkt, local);
-    return ret == RSVP_OK ? RSVP_OK : HandOver(cache, isSame, local);
+    return ret == RSVP_OK ? RSVP_OK : RSVP_NmHandOverPath(cache, isSame, local);
 }
 
 uint32_t RSVP_NmProcPathMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)

@@ -9,6 +9,8 @@ uint32_t RSVP_NmUpdatePathMsg(RSVP_CACHE_S **cacheRef, const RSVP_CACHE_S *tmpl,
                               RSVP_LOCAL_DATA_S *local);
 // The cache may be gone afterwards.
 uint32_t RSVP_SendPathMsgToCore(RSVP_CACHE_S *cache, bool isSame, RSVP_LOCAL_DATA_S *local);
+// The same for a Path from the neighbour: a cache that stays also counts as smoothed.
+uint32_t RSVP_NmHandOverPath(RSVP_CACHE_S *cache, bool isSame, RSVP_LOCAL_DATA_S *local);
 
 uint32_t RSVP_NmProcTransPathMsg(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_NmSendPathByDiTransMsg(const RSVP_DI_TRANS_MSG_S *trans, RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);

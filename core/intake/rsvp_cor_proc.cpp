@@ -25,6 +25,7 @@
 #include "core/maintain/rsvp_cor_lasterr.h"
 #include "core/reliable/rsvp_cor_auth.h"
 #include "core/reliable/rsvp_cor_srefresh.h"
+#include "core/reliable/rsvp_cor_srefresh_recv.h"
 #include "include/rsvp_lasterr.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"

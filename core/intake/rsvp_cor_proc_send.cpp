@@ -1,6 +1,7 @@
 #include "core/intake/rsvp_cor_proc_send.h"
 
 #include "basic/capture/rsvp_bas_pktcap.h"
+#include "basic/codec/rsvp_bas_encdec_head.h"
 #include "basic/codec/rsvp_bas_encode_send.h"
 #include "basic/maintain/rsvp_bas_maintain.h"
 #include "basic/model/rsvp_bas_data_cache.h"
@@ -17,6 +18,7 @@
 #include "include/rsvp_object.h"
 #include "include/rsvp_type_addr.h"
 #include "include/rsvp_type_cache.h"
+#include "include/rsvp_type_msg.h"
 #include "include/rsvp_type_nbr.h"
 #include "include/rsvp_type_orlu.h"
 #include "include/rsvp_type_packet.h"
@@ -136,6 +138,31 @@ uint32_t RSVP_NmSendSockPkt(RSVP_PKT_INFO_S *pkt, RSVP_CACHE_S *cache, RSVP_LOCA
         RSVP_RecordCacheUpdateTime(cache);
     }
     return ret;
+}
+
+void RSVP_NmAddressToNbr(RSVP_COMM_MSG_S *msg, const RSVP_NBR_KEY_S &nbrKey, uint32_t outIfIndex)
+{
+    msg->srcAddr = nbrKey.localAddr;
+    msg->dstAddr = nbrKey.nbrAddr;
+    msg->outIfIndex = outIfIndex;
+    msg->ipTtl = 255;
+    msg->head.sendTtl = 1;
+    msg->head.versionFlags = RSVP_VERSION_1;
+}
+
+RSVP_PKT_INFO_S RSVP_NmPacketOfMsg(const RSVP_COMM_MSG_S *msg, uint16_t length, RSVP_LOCAL_DATA_S *local)
+{
+    return {.uiInIfIndex = RSVP_NO_IF,
+            .uiOutIfIndex = msg->outIfIndex,
+            .uiDstAddr = msg->dstAddr,
+            .uiSrcAddr = msg->srcAddr,
+            .uiHopAddr = msg->dstAddr,
+            .uiLocalAddr = msg->srcAddr,
+            .usPktLen = length,
+            .usIpHdrLen = RSVP_IP_HEAD,
+            .ucMsgType = msg->head.msgType,
+            .ucTtl = msg->ipTtl,
+            .pucPkt = local->frame.packetBuffer};
 }
 
 // Capture

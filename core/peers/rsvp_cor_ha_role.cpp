@@ -18,7 +18,7 @@
 #include "core/lsp/rsvp_cor_lsp_bkgd.h"
 #include "core/peers/rsvp_cor_ha.h"
 #include "core/peers/rsvp_cor_ha_job.h"
-#include "core/reliable/rsvp_cor_srefresh.h"
+#include "core/reliable/rsvp_cor_srefresh_send.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
 #include "include/rsvp_free_all.h"
 #include "include/rsvp_log.h"

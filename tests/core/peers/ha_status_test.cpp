@@ -176,7 +176,7 @@ TEST_F(Peers, AreVerifiedPeriodically)
     first.Local()->frame.debugSwitch = RSVP_DBG_EVENT;
     configure(everyTen, 1);
     world.log.Clear();
-    world.RunFor(11s);
+    world.RunFor(10500ms); // the first comes after 1 to 10 s, at random
     EXPECT_EQ(CountTraces("Start Verification."), 1u);
     world.RunFor(100s);
     EXPECT_EQ(CountTraces("Start Verification."), 10u);
