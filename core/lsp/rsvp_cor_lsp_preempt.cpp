@@ -46,6 +46,8 @@ uint32_t RSVP_ProcSoftPreemptLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     if (!RSVP_IsIngress(psb))
         RSVP_SendResvMsgToNm(psb, local); // its RRO says "preemption pending" now
     RSVP_HA_RealBkpUpdateLsp(psb, local);
+    if (!psb->outBranch) // a ResvTear has crossed the preemption: the controller has no segment to update
+        return RSVP_OK;
     uint32_t ret = RSVP_LsciSendUpdateMsgTommgr(psb, RSVP_LSC_UPDATE_PLAIN, local);
     if (ret != RSVP_OK)
         RSVP_TRACE(RSVP_DBG_ERROR, "Send lsc soft-preemption lsp update msg failed(ErrCode = %u)", ret);

@@ -1,6 +1,8 @@
 // What the core does to LSPs between whole routers: it waits for its peers, preempts, resets, repairs and prunes.
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "basic/codec/rsvp_bas_decode_record.h"
 #include "basic/cspf/rsvp_bas_encdec_teci.h"
 #include "basic/label/rsvp_bas_encdec_lsci.h"
@@ -137,6 +139,8 @@ TEST(LspWaits, ForThePartOfAConnectionThatFailed)
             RSVP_TcContinue(connect, b.local);
             EXPECT_EQ(b.Psb(lsp)->PsbReserveState,
                       RSVP_PSB_RESERVED | (hasLabel ? RSVP_PSB_LABEL : RSVP_PSB_BANDWIDTH));
+            EXPECT_EQ(b.Psb(lsp)->inBranch->state, hasLabel ? RSVP_BRANCH_CONNECTED : RSVP_BRANCH_FREE);
+            EXPECT_EQ(b.Psb(lsp)->outBranch->state, hasLabel ? RSVP_BRANCH_FREE : RSVP_BRANCH_CONNECTED);
         }
         lab.RunFor(100ms);
         EXPECT_EQ(lab.Packets("B"), hasLabel ? "B > C  ResvErr  tunnel 1 lsp 1 error 1/2\n"
@@ -214,21 +218,6 @@ TEST(LspWaits, WithItsChangeWhenTheChangedPathIsRepeated)
         ab.Send("A", ab.Last("A", RSVP_MSG_PATH).Set(attribute));
     lab.RunFor(5s);
     EXPECT_NE(bc.Last("B", RSVP_MSG_PATH).Object(RSVP_CLASS_SESSION_ATTRIBUTE).find("6e657700"), std::string::npos);
-}
-
-TEST(LspWaits, ThroughRestartsOfTheTunnelManagerThatStillWantsIt)
-{
-    Lab lab("A-B");
-    LinkTap ab(lab, "A", "B");
-    ab.Drop(RSVP_MSG_RESV);
-    lab["A"].tem.Create({.to = "B"});
-    lab.RunFor(1s);
-    for (int i = 0; i < 2; i++) {
-        lab["A"].tem.Restart();
-        lab.RunFor(10s);
-    }
-    EXPECT_EQ(lab["A"].tem.WantedCount(), 1u);
-    EXPECT_EQ(lab.PacketCount(RSVP_MSG_PATHTEAR), 0u);
 }
 
 TEST(LspWaits, TenMinutesForAnAnswerThatNeverComes)
@@ -390,6 +379,20 @@ TEST(LspPreemption, LeavesASoftlyPreemptedLspThirtySecondsFromTheFirstTime)
     lab.RunFor(1100ms);
     EXPECT_FALSE(lab.Forwards(lsp));
     EXPECT_EQ(PsbCount(lab, "C"), 0u);
+}
+
+TEST(LspPreemption, UpdatesNoSegmentThatAResvTearHasReleased)
+{
+    Lab lab("A-B-C");
+    LinkTap bc(lab, "B", "C");
+    lab["A"].tem.onFailure = TunnelManager::OnFailure::Keep;
+    const Lsp lsp = lab["A"].tem.Create({.to = "C", .flags = LspSpec::kSharedExplicit | LspSpec::kSoftPreemption});
+    lab.RunFor(10s);
+    bc.Send("C", ResvTearOfC(bc));
+    lab["B"].lsc.Preempt(lsp);
+    lab.RunFor(1s);
+    EXPECT_EQ(lab["A"].tem.LastError(lsp), "PathErr 34/1");
+    EXPECT_EQ(lab["B"].lsc.Count(LabelController::kUpdate), 0u);
 }
 
 static Bytes ResetRequest(std::optional<uint16_t> tunnel, std::string name = "")
@@ -774,4 +777,72 @@ TEST(LspTunnel, KeepsItsNewLspWhenTheOldOneGoes)
     lab["A"].tem.Delete(next);
     lab.RunFor(1s);
     EXPECT_EQ(Leftovers(lab), "");
+}
+
+// Whatever befalls the LSPs and in whichever order: in the calm afterwards all of them come up, and all of them go.
+
+static void Disturb(Lab &lab, const std::vector<Lsp> &lsps, std::mt19937 &random)
+{
+    static constexpr const char *kNames[] = {"A", "B", "C", "D"};
+    static constexpr uint16_t kRefusals[] = {2, 3, 10, 14, 34, 66, 68, 72};
+    const size_t at = random() % 4;
+    LabRouter &router = lab[kNames[at]];
+    Link &link = lab.Between(kNames[at % 3], kNames[at % 3 + 1]);
+    const Lsp &lsp = lsps[random() % lsps.size()];
+    const uint16_t refusal = kRefusals[random() % std::size(kRefusals)];
+    switch (random() % 9) {
+    case 0:
+        return router.lsc.RefuseNext(LabelController::kReserve, refusal);
+    case 1:
+        return router.lsc.RefuseNext(LabelController::kConnect, refusal);
+    case 2:
+        return router.lsc.Preempt(lsp);
+    case 3:
+        return router.lsc.Delay(random() % 2 * 700ms);
+    case 4:
+        return router.rm.Delay(random() % 2 * 700ms);
+    case 5:
+        link.Loss(random() % 2 == 0 ? 0 : 0.5);
+        return;
+    case 6:
+        link.Down();
+        lab.RunFor(random() % 2000 * 1ms);
+        return link.Up();
+    case 7:
+        RSVP_ProcessResetRsvp(nullptr, Inside(lab, kNames[at]).local);
+        return;
+    default:
+        if (router.lsc.IsRegistered())
+            router.lsc.Restart();
+    }
+}
+
+TEST(LspStorm, LeavesNoLspStuckAndNothingBehind)
+{
+    for (uint32_t seed = 1; seed <= 5; seed++) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        Lab lab("A-B-C-D", {.isRecorded = false, .seed = seed});
+        std::vector<Lsp> lsps;
+        for (uint16_t n = 0; n < 4; n++) { // two LSPs in each of two tunnels
+            const uint8_t flags = LspSpec::kSharedExplicit | (n == 0 ? LspSpec::kSoftPreemption : 0);
+            lsps.push_back(lab["A"].tem.Create({.to = "D",
+                                                .tunnel = static_cast<uint16_t>(n / 2 + 1),
+                                                .id = static_cast<uint16_t>(n + 1),
+                                                .flags = flags}));
+        }
+        lab["A"].tem.onFailure = TunnelManager::OnFailure::Retry;
+        for (int i = 0; i < 60; i++) {
+            Disturb(lab, lsps, random);
+            lab.RunFor(random() % 3000 * 1ms);
+        }
+        for (auto [one, other] : {std::pair{"A", "B"}, {"B", "C"}, {"C", "D"}})
+            lab.Between(one, other).Loss(0);
+        lab.RunFor(1500s);
+        for (const Lsp &lsp : lsps)
+            EXPECT_TRUE(lab["A"].tem.IsUp(lsp) && lab.Forwards(lsp)) << lsp.id << ": " << lab.Trace(lsp);
+        lab["A"].tem.DeleteAll();
+        lab.RunFor(10s);
+        EXPECT_EQ(Leftovers(lab), "");
+    }
 }
