@@ -10,6 +10,6 @@ struct RSVP_LOCAL_CAPTURE_S {
     uint8_t isTrkSrcRequestPending;    // 1 while the Hello is sent that carries the request
     uint8_t isTrkSrcRequestNew;        // 1 from a received request to the end of its Hello
     RSVP_TRKSRC_INFO_S *trkSrcDropped; // of the notify in hand; not owned
-    RSVP_TRKSRC_INFO_S *trkSrcRequest; // of the received request in hand; not owned
+    RSVP_TRKSRC_INFO_S *trkSrcRequest; // of the received request; owned until the end of its Hello
     uint32_t trkSrcRequestTime;        // seconds, last accepted request
 };

@@ -20,7 +20,8 @@ struct RSVP_LOCAL_HELLO_S {
     uint16_t grAgingPerRun;   // PSBs per aging slice
     uint16_t grDisablePerRun; // neighbours per slice
     uint16_t grMsgPerTick;    // GR Path and RecoveryPath messages per pacing tick; the refresh job reads it too
+    uint32_t grAgingYields;   // aging slices that gave way to waiting sessions
 
     uint8_t isGshutEnabled;
-    uint32_t gshutDeleteTime; // ms
+    uint32_t gshutDeleteTime; // ms; 0: nothing is deleted
 };

@@ -13,3 +13,8 @@ constexpr uint32_t RSVP_SecToMs(uint64_t seconds)
 {
     return RSVP_PeriodMs(seconds > RSVP_MAX_TIMER_MS ? RSVP_MAX_TIMER_MS : seconds * 1000);
 }
+// For a setting whose 0 has a meaning of its own.
+constexpr uint32_t RSVP_SecToMsOrZero(uint64_t seconds)
+{
+    return seconds == 0 ? 0 : RSVP_SecToMs(seconds);
+}

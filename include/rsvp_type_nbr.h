@@ -22,7 +22,7 @@ struct RSVP_NBR_HELLO_INFO_S {
     uint32_t isRequestAnswered; // 1 when a REQUEST was answered since the timer last expired
     uint8_t state;              // RSVP_HELLO_
     uint8_t mismatchCnt;        // REQUESTs in a row with a wrong Dst_Instance
-    uint8_t ucMissCount;        // expiries since the peer was last heard; wraps
+    uint8_t ucMissCount;        // expiries since the peer was last heard
     uint8_t lastSentCType;      // 1 REQUEST, 2 ACK, 0 none
     uint8_t alarmFlag;          // 1 while the hello-lost alarm stands
 };
@@ -45,11 +45,11 @@ enum : uint8_t { // flags of the action
     RSVP_GR_FLAG_NO_RESTART = 0x4,    // hello came back without a restart: ordinary Paths
     RSVP_GR_FLAG_BY_NODE_ID = 0x8,    // set for the node-identifier neighbour behind this one
 };
-enum : uint8_t {                     // what the peer's hello told
-    RSVP_GR_CAP_RESTART_TIME = 0x1,  // its restart time is not 0
-    RSVP_GR_CAP_RESTART = 0x2,       // it sent a RESTART_CAP
-    RSVP_GR_CAP_RECOVERY_PATH = 0x4, // it wants Recovery Path messages
-    RSVP_GR_CAP_SREFRESH = 0x8,      // only displayed
+enum : uint8_t {                           // what the peer's hello told
+    RSVP_GR_CAP_RESTART_TIME = 0x1,        // its restart time is not 0
+    RSVP_GR_CAP_RESTART = 0x2,             // it sent a RESTART_CAP
+    RSVP_GR_CAP_RECOVERY_PATH = 0x4,       // it wants Recovery Path messages
+    RSVP_GR_CAP_SENDS_RECOVERY_PATH = 0x8, // only displayed
 };
 
 // Graceful restart of one peer, as its helper sees it.

@@ -145,3 +145,31 @@ uint32_t RSVP_EncTrackSourceToLscTlv(const RSVP_CHANNEL_MSG_S &, RSVP_LOCAL_DATA
 {
     return RSVP_PENDING_GAP();
 }
+
+uint32_t RSVP_ProcHelloRefreshForCapPkt(const RSVP_NBR_KEY_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // nothing is captured or tracked
+}
+
+uint32_t RSVP_ProcHelloPreTimeOutForCapPkt(const RSVP_NBR_KEY_S *, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // nothing is captured or tracked
+}
+
+uint32_t RSVP_ProcHelloTimeOutForCapPkt(const RSVP_NBR_KEY_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // nothing is captured or tracked
+}
+
+uint32_t RSVP_ProcLabelTrackSourceReqFromHello(const RSVP_COMM_MSG_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // nothing is captured or tracked
+}
+
+uint32_t RSVP_StartTrkSrcAbilityRefreshTimer(const RSVP_PSB_NBR_NODE_S *, const RSVP_NBR_S *, RSVP_IFENTRY_S *,
+                                             RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // nothing is captured or tracked
+}
+
+void RSVP_ProcTrkSrcAbilityChangeForIf(RSVP_IFENTRY_S *, RSVP_LOCAL_DATA_S *) {}

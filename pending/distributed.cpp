@@ -141,3 +141,8 @@ uint32_t RSVP_SendDiagInfoToPeer(const RSVP_DIX_PEER_KEY_S *, const RSVP_S2L_LEA
 {
     return RSVP_PENDING_GAP();
 }
+
+uint32_t RSVP_SendGrActionNotifyMsgTommgr(const RSVP_GR_ACTION_NOTIFY_S *, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_ERR; // no other instance is reached
+}

@@ -16,7 +16,7 @@
 #include "core/config/rsvp_cor_cfg_lsrid.h"
 #include "core/config/rsvp_cor_cfg_trace.h"
 #include "core/config/rsvp_cor_dste_cfg.h"
-#include "core/hello/rsvp_cor_hello.h"
+#include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/interface/rsvp_cor_if_cfg.h"
 #include "core/peers/rsvp_cor_ha_timer.h"
 #include "core/reliable/rsvp_cor_auth_cfg.h"

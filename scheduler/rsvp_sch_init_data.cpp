@@ -27,7 +27,7 @@
 #include "core/bypass/rsvp_cor_frr_bypass.h"
 #include "core/config/rsvp_cor_dste.h"
 #include "core/config/rsvp_cor_dste_cfg.h"
-#include "core/hello/rsvp_cor_hello.h"
+#include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/intake/rsvp_cor_cache_record.h"
 #include "core/interface/rsvp_cor_if.h"
 #include "core/interface/rsvp_cor_if_addr.h"

@@ -38,3 +38,8 @@ uint32_t RSVP_ProcPathPreTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S
 uint32_t RSVP_ProcResvPreTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcPathTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcResvTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+
+// A hello peer was heard, has missed a Hello, or is lost.
+uint32_t RSVP_ProcHelloRefreshForCapPkt(const RSVP_NBR_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcHelloPreTimeOutForCapPkt(const RSVP_NBR_KEY_S *key, uint32_t missed, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcHelloTimeOutForCapPkt(const RSVP_NBR_KEY_S *key, RSVP_LOCAL_DATA_S *local);

@@ -37,3 +37,9 @@ uint32_t RSVP_DecLsciMsgNotifyTrackSourceAck(const uint8_t *msg, RSVP_LOCAL_DATA
 // Writers for the rows of its channel: the whole message, and its TLV alone.
 uint32_t RSVP_EncTrackSourceToLscMsg(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_EncTrackSourceToLscTlv(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_DATA_S *local);
+
+// With hello: the request that a Hello may carry, and the ability of an interface whose hello is switched on or off.
+uint32_t RSVP_ProcLabelTrackSourceReqFromHello(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_StartTrkSrcAbilityRefreshTimer(const RSVP_PSB_NBR_NODE_S *first, const RSVP_NBR_S *nbr,
+                                             RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);
+void RSVP_ProcTrkSrcAbilityChangeForIf(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local);

@@ -2,9 +2,11 @@
 
 #include "basic/codec/rsvp_bas_encode.h"
 #include "basic/cspf/rsvp_bas_encdec_teci_qryhop.h"
+#include "basic/hello/rsvp_bas_gr.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_type_msg.h"
+#include "include/rsvp_type_nbr.h"
 
 uint32_t RSVP_EncInstanceObjProc(const uint32_t *instances, uint32_t cType, uint8_t *place, uint16_t *length,
                                  RSVP_LOCAL_DATA_S *local)
@@ -19,19 +21,17 @@ uint32_t RSVP_EncInstanceObjProc(const uint32_t *instances, uint32_t cType, uint
     return RSVP_CloseObject(io, place, length);
 }
 
-void RSVP_AddObjForGrInHelloMsg(RSVP_COMM_MSG_S *msg, uint32_t grMode, RSVP_LOCAL_DATA_S *local)
+void RSVP_AddObjForGrInHelloMsg(RSVP_COMM_MSG_S *msg, uint32_t grState, RSVP_LOCAL_DATA_S *local)
 {
-    static constexpr uint32_t kRecoveryPathWanted = 0x04;
-    enum : uint32_t { HELPER = 2, HELPER_AND_RESTARTER = 3 };
     if (RSVP_AnyNull({msg, local}))
         return;
     RSVP_MarkPresent(msg, RSVP_HAS_RESTART_CAP);
     msg->hello.restartTime = 0;
     msg->hello.recoveryTime = 0;
-    if (grMode != HELPER && grMode != HELPER_AND_RESTARTER)
+    if (grState != RSVP_GR_RECONNECTING && grState != RSVP_GR_RECOVERING)
         return;
     RSVP_MarkPresent(msg, RSVP_HAS_CAPABILITY);
-    msg->hello.capabilityFlags |= kRecoveryPathWanted;
+    msg->hello.capabilityFlags |= RSVP_CAPABILITY_SENDS_RECOVERY_PATH;
 }
 
 void RSVP_EncQueryNodeIdMsg(uint8_t *buffer, uint32_t address, uint32_t serviceNumber, RSVP_LOCAL_DATA_S *local)

@@ -25,13 +25,12 @@ static uint32_t AddGrObjects(RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local)
 {
     if ((local->hello.GrSupport & RSVP_GR_SUPPORTED) == 0)
         return RSVP_OK;
-    uint32_t kind = 0;
-    void *peer = RSVP_GetHelloNbr(&msg->srcAddr, &msg->dstAddr, &kind, local);
+    const RSVP_HELLO_PEER_S peer = RSVP_FindHelloPeer({msg->srcAddr, msg->dstAddr}, local);
     if (!peer) {
         RSVP_TRACE(RSVP_DBG_GR, "Neighbor doesn't exist! LocalAddr:0x%x, NbrAddr:0x%x.", msg->srcAddr, msg->dstAddr);
         return RSVP_ERR;
     }
-    RSVP_AddObjForGrInHelloMsg(msg, RSVP_GrOfHelloNbr(peer, kind)->state, local);
+    RSVP_AddObjForGrInHelloMsg(msg, peer.gr->state, local);
     return RSVP_OK;
 }
 

@@ -58,19 +58,34 @@ inline bool RSVP_IsOneToOneProtected(const RSVP_PSB_S *psb)
 {
     return RSVP_BackupMethod(psb->lsp) == RSVP_FRR_ONE_TO_ONE;
 }
+inline bool RSVP_DesiresLocalProtection(const RSVP_PSB_S *psb)
+{
+    const RSVP_SESSION_ATTR_S *attr = psb->sessionAttr;
+    return attr && (attr->cType == RSVP_ATTRIBUTE_AFFINITY || attr->cType == RSVP_ATTRIBUTE_PLAIN) &&
+           (attr->flags & RSVP_ATTR_LOCAL_PROTECTION) != 0;
+}
 // By its FAST_REROUTE object, or by "local protection desired" unless that object asks for one-to-one backup.
 inline bool RSVP_IsFacilityProtected(const RSVP_PSB_S *psb)
 {
     uint8_t method = RSVP_BackupMethod(psb->lsp);
-    if (method == RSVP_FRR_FACILITY)
-        return true;
-    const RSVP_SESSION_ATTR_S *attr = psb->sessionAttr;
-    return attr && (attr->cType == RSVP_ATTRIBUTE_AFFINITY || attr->cType == RSVP_ATTRIBUTE_PLAIN) &&
-           (attr->flags & RSVP_ATTR_LOCAL_PROTECTION) != 0 && method != RSVP_FRR_ONE_TO_ONE;
+    return method == RSVP_FRR_FACILITY || (RSVP_DesiresLocalProtection(psb) && method != RSVP_FRR_ONE_TO_ONE);
+}
+// The same, and also an LSP whose FAST_REROUTE object leaves the choice by naming both methods.
+inline bool RSVP_AllowsFacilityBackup(const RSVP_PSB_S *psb)
+{
+    uint8_t method = RSVP_BackupMethod(psb->lsp);
+    return (method & RSVP_FRR_FACILITY) != 0 ||
+           (RSVP_DesiresLocalProtection(psb) && (method & RSVP_FRR_ONE_TO_ONE) == 0);
 }
 
 // Protection in use. Each of these implies that psb->frrInfo is there.
 
+// In any role.
+inline bool RSVP_IsFrrInUse(const RSVP_PSB_S *psb)
+{
+    constexpr uint8_t kInUse = RSVP_FRR_PLR_IN_USE | RSVP_FRR_MP_IN_USE | RSVP_FRR_DOWN_RECORDED;
+    return (psb->FastRerouteInUseFlag & kInUse) != 0 && psb->frrInfo;
+}
 // This router repairs the LSP, by either method.
 inline bool RSVP_IsPlrInUse(const RSVP_PSB_S *psb)
 {

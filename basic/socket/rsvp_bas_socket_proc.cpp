@@ -14,7 +14,7 @@
 #include "basic/socket/rsvp_bas_socket_request.h"
 #include "basic/socket/rsvp_bas_socket_spec.h"
 #include "core/backup/rsvp_cor_ha_bbackup_fsm.h"
-#include "core/hello/rsvp_cor_hello.h"
+#include "core/hello/rsvp_cor_hello_timer.h"
 #include "core/intake/rsvp_cor_cache.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
 #include "include/rsvp_lasterr.h"

@@ -11,9 +11,8 @@
 #include "core/config/rsvp_cor_cfg_bfd.h"
 #include "core/config/rsvp_cor_cfg_lsrid.h"
 #include "core/detour/rsvp_cor_detour.h"
-#include "core/hello/rsvp_cor_gr.h"
 #include "core/hello/rsvp_cor_gshut.h"
-#include "core/hello/rsvp_cor_hello.h"
+#include "core/hello/rsvp_cor_hello_cfg.h"
 #include "core/interface/rsvp_cor_if_job.h"
 #include "core/path/rsvp_cor_path_send.h"
 #include "core/reliable/rsvp_cor_auth_cfg.h"
@@ -113,7 +112,7 @@ static void StoreSettings(const RSVP_GLOBAL_CFG_REC_S &record, RSVP_LOCAL_DATA_S
     local->reliable.challengeInterval = OrDefault(record.challengeInterval, kChallengeMs);
     local->reliable.retransInterval = RSVP_PeriodMs(OrDefault(record.retransInterval, kRetransMs));
     local->reliable.retransDelta = record.retransDelta;
-    local->hello.gshutDeleteTime = RSVP_SecToMs(record.gshutDeleteTime);
+    local->hello.gshutDeleteTime = RSVP_SecToMsOrZero(record.gshutDeleteTime);
     if (local->bypass.bwCompatible != record.bwCompatible) {
         local->bypass.bwCompatible = record.bwCompatible;
         RSVP_CreateFrrBwForCompatibleRefreshJob(local);

@@ -12,6 +12,7 @@
 #include "basic/socket/rsvp_bas_socket.h"
 #include "core/backup/rsvp_cor_ha_rbackup_if.h"
 #include "core/backup/rsvp_cor_ha_rbackup_nbr.h"
+#include "core/hello/rsvp_cor_hello.h"
 #include "core/hello/rsvp_cor_hello_timer.h"
 #include "core/interface/rsvp_cor_if_mtu.h"
 #include "core/lsp/rsvp_cor_lsp_reset.h"
@@ -215,7 +216,7 @@ void RSVP_ProcSocketWhenLsrIdChg(RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local)
 
 static void RestartHello(RSVP_NODEID_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
-    nbr->hello.localInstance = nbr->nodeId << 24 | local->RsvpBootSecLow;
+    nbr->hello.localInstance = RSVP_HelloInstanceFor(nbr->nodeId, local);
     RSVP_StopHelloTimer(&nbr->hello.helloTimer, local);
     RSVP_StartHelloTimer(&local->LsrId, &nbr->nodeId, &nbr->hello.helloTimer, local);
 }

@@ -2,6 +2,7 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
+struct RSVP_GR_ACTION_NOTIFY_S;
 struct RSVP_RESV_SEND_KEY_S;
 
 uint32_t RSVP_HA_CreateMmgrRsvpDiInstance(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local);
@@ -16,3 +17,6 @@ uint32_t RSVP_SendRemoveCacheTommgr(uint32_t type, const RSVP_S2L_LEAF_KEY_S *ke
                                     const RSVP_RESV_SEND_KEY_S *resvSendKey, uint32_t nmPid, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_SendTimeOutTommgr(uint32_t kind, const RSVP_S2L_LEAF_KEY_S *key, const RSVP_NBR_KEY_S *nbrKey,
                                 uint32_t corePid, RSVP_LOCAL_DATA_S *local);
+
+uint32_t RSVP_SendGrActionNotifyMsgTommgr(const RSVP_GR_ACTION_NOTIFY_S *notify, uint32_t pid,
+                                          RSVP_LOCAL_DATA_S *local);

@@ -402,3 +402,12 @@ uint32_t RSVP_CheckIsDiSmoothFinishedOrAging(RSVP_LOCAL_DATA_S *local)
 {
     return RSVP_AnyNull({local}) ? RSVP_ERR : IsEveryPeerSmoothed(true, local);
 }
+
+uint32_t RSVP_CheckDiRsvpStatus(const RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({instance, local}) || instance->cmptState == RSVP_CMPT_DOWN)
+        return RSVP_ERR;
+    if (instance->cmptState == RSVP_CMPT_REGISTERED && instance->inst)
+        return RSVP_OK;
+    return RSVP_FAIL("[RSVP_CheckDiRsvpStatus]status: %d.\r\n", instance->cmptState);
+}

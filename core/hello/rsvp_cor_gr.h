@@ -1,24 +1,28 @@
-// The helper of restarting neighbours: its records and its jobs.
+// What is done with the LSPs of a neighbour that restarts or is lost: the actions of graceful restart.
 #pragma once
+#include "basic/hello/rsvp_bas_gr.h"
 #include "include/rsvp_fwd.h"
 
-uint32_t RSVP_InitNbrGrInfo(RSVP_NBR_GR_INFO_S *gr, RSVP_LOCAL_DATA_S *local);
-// Each also stops the timer that paces the job.
-void RSVP_CancelGrPathJob(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
-void RSVP_CancelRecoveryPathJob(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
+struct RSVP_PEER_TLV_S;
 
-// Graceful restart switched off.
-uint32_t RSVP_ProcGrSupportDisable(RSVP_LOCAL_DATA_S *local);
+// Tells the other instances, and applies the action to the interface neighbours that it concerns here.
+uint32_t RSVP_NotifyGrAction(const RSVP_GR_ACTION_NOTIFY_S *notify, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcNotifyGrActionMsg(const RSVP_PEER_TLV_S *tlv, RSVP_LOCAL_DATA_S *local); // from another instance
 
-// Sends a Recovery Path that the core has formed.
-uint32_t RSVP_NmProcTransRecvPathMsg(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DATA_S *local);
+// One action on one interface neighbour
+using RSVP_GR_ACTION_PROC = uint32_t(RSVP_NBR_S *nbr, const RSVP_GR_ACTION_NOTIFY_S *notify, RSVP_LOCAL_DATA_S *local);
+RSVP_GR_ACTION_PROC RSVP_ProcNotifyGrAction; // RSVP_ProcGrAction, and the backup of what it changed
+RSVP_GR_ACTION_PROC RSVP_ProcGrAction;
+RSVP_GR_ACTION_PROC RSVP_ProcGrActionNone;
+RSVP_GR_ACTION_PROC RSVP_ProcGrActionSelfRefreshing;
+RSVP_GR_ACTION_PROC RSVP_ProcGrActionRecovering;
+RSVP_GR_ACTION_PROC RSVP_ProcGrActionAging;
+RSVP_GR_ACTION_PROC RSVP_ProcGrActionDeleteLsp;
+// A neighbour with a hello session of its own takes few actions from the session between the LSR-IDs.
+bool RSVP_IsNeedProNbrGrAction(const RSVP_NBR_S *nbr, const RSVP_GR_ACTION_NOTIFY_S *notify, RSVP_LOCAL_DATA_S *local);
 
-// Times in seconds.
-uint32_t RSVP_CfgGlobalGr(uint32_t isEnabled, uint32_t recoveryTime, uint32_t restartTime, RSVP_LOCAL_DATA_S *local);
-
-enum : uint32_t { // what has refreshed the PSB
-    RSVP_GR_BY_RESV = 1,
-    RSVP_GR_BY_PATH = 2,
-};
-// Catches up with a neighbour that has restarted since the PSB last heard from it. 'node' may be null.
-uint32_t RSVP_UpdateLspGrVer(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, uint32_t direction, RSVP_LOCAL_DATA_S *local);
+// After a switchover or a smoothing: restarts the work of the neighbour's action.
+uint32_t RSVP_RecoverGrAction(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_RecoverGrDeleteAction(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
+// Tells one instance the action of every node-identifier neighbour.
+uint32_t RSVP_HA_NotifyNodeIdBasedGrAction(uint32_t pid, RSVP_LOCAL_DATA_S *local);

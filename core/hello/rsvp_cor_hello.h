@@ -1,6 +1,9 @@
-// Hello sessions, and the neighbours behind them as the first instance knows them.
+// Hello sessions (RFC 3209 5): the peers, their state, and what a received Hello does to it.
 #pragma once
+#include <cstddef>
+
 #include "include/rsvp_fwd.h"
+#include "include/rsvp_type_nbr.h"
 
 // A hello peer is a neighbour at an interface or, towards the LSR-ID of this router, one that is known by its own.
 enum : uint32_t {               // kind of a hello peer
@@ -8,38 +11,52 @@ enum : uint32_t {               // kind of a hello peer
     RSVP_HELLO_NODE_ID_NBR = 1, // an RSVP_NODEID_NBR_S
 };
 void *RSVP_GetHelloNbr(const uint32_t *localAddr, const uint32_t *nbrAddr, uint32_t *kind, RSVP_LOCAL_DATA_S *local);
-RSVP_NBR_GR_INFO_S *RSVP_GrOfHelloNbr(void *peer, uint32_t kind); // what graceful restart knows of it
 
-enum : uint32_t { // what is reported of a neighbour
-    RSVP_NBR_UPDATE_ADD = 12,
-    RSVP_NBR_UPDATE_DELETE = 13,
+// A peer of either kind, with the records that both have. False, and all pointers null, when there is none.
+struct RSVP_HELLO_PEER_S {
+    RSVP_NBR_KEY_S key;
+    RSVP_NBR_S *nbr; // one of these two
+    RSVP_NODEID_NBR_S *nodeIdNbr;
+    RSVP_NBR_HELLO_INFO_S *hello;
+    RSVP_NBR_GR_INFO_S *gr;
+    RSVP_HELLO_HISTORY_S *history;
+
+    explicit operator bool() const { return hello != nullptr; }
 };
+RSVP_HELLO_PEER_S RSVP_FindHelloPeer(RSVP_NBR_KEY_S key, RSVP_LOCAL_DATA_S *local);
+void RSVP_BackUpHelloPeer(const RSVP_HELLO_PEER_S &peer, RSVP_LOCAL_DATA_S *local);
+// 'mode' is an RSVP_HELLO_SEND_.
+uint32_t RSVP_SendHelloToPeer(const RSVP_HELLO_PEER_S &peer, uint32_t mode, RSVP_LOCAL_DATA_S *local);
+bool RSVP_IsHelloEnable(const RSVP_HELLO_PEER_S &peer, RSVP_LOCAL_DATA_S *local);
+// The Src_Instance for a peer; it differs from one start of this router to the next.
+uint32_t RSVP_HelloInstanceFor(uint32_t peerAddr, const RSVP_LOCAL_DATA_S *local);
+// Whether more Hellos in a row were missed, or wrong, than the operator allows.
+bool RSVP_IsAboveLostCount(uint8_t count, const RSVP_LOCAL_DATA_S *local);
+
+// The only way in which a session changes its state.
 uint32_t RSVP_SetHelloState(const uint32_t *localAddr, const uint32_t *nbrAddr, RSVP_NBR_HELLO_INFO_S *hello,
                             uint8_t state, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ReportNbrUpdateToRsvp0(RSVP_NBR_S *nbr, uint32_t operation, RSVP_LOCAL_DATA_S *local);
+// 'isQuiet': the peer exists by configuration.
+bool RSVP_IsNeedSendNbrChgLog(uint8_t oldState, uint8_t newState, bool isQuiet, const RSVP_LOCAL_DATA_S *local);
 
-// Neighbours known by their LSR-ID alone
-int32_t RSVP_Compare_NodeId_Addr(const uint32_t *a, const uint32_t *b);
-uint32_t RSVP_DeleteNodeIdNbr(RSVP_NODEID_NBR_S **nbrRef, RSVP_LOCAL_DATA_S *local);
+// The last three Hellos received and the last three expiries, for the operator
+using RSVP_HELLO_TIMES = decltype(RSVP_HELLO_HISTORY_S::received);
+void RSVP_AdjustTime(RSVP_HELLO_TIMES &times); // adds the present moment
+void RSVP_UpdateRecHelloPktTime(const RSVP_HELLO_PEER_S &peer);
+void RSVP_UpdateTimeOutTime(const RSVP_HELLO_PEER_S &peer);
+void RSVP_FillTimeOutOrRecPktTime(const RSVP_HELLO_TIMES &times, char *text, size_t size);
+void RSVP_GetTimeOutOrRecPktTime(const RSVP_HELLO_PEER_S &peer, char *received, char *timedOut, size_t size);
 
-// Releases what the neighbour holds and puts it back to its first state; it stays in the tree.
-uint32_t RSVP_DeinitNodeIdNbr(RSVP_NODEID_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
-// Asks path computation for the LSR-ID behind a neighbour address.
-uint32_t RSVP_QueryNodeId(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcCfgNodeIdNbr(const uint8_t *record, uint32_t operation, RSVP_LOCAL_DATA_S *local);
-
-// One pass of hellos over every neighbour that is up, once the sockets have changed to this copy.
-uint32_t RSVP_CreateHelloRefreshJob(RSVP_LOCAL_DATA_S *local);
-
-uint32_t RSVP_NmProcHelloMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local); // a received Hello
-
-// Settings: for all interfaces, the interval in seconds, and for one
-uint32_t RSVP_CfgGlobalHello(uint32_t isEnabled, uint32_t lostCount, uint32_t interval, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcCfgIfHello(uint32_t ifIndex, uint32_t isEnabled, RSVP_LOCAL_DATA_S *local);
-
+// Receiving
+uint32_t RSVP_NmProcHelloMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcessHelloMsg(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local); // a valid one
+// True when the Hello differs from what is known of the peer.
+bool RSVP_PreProcHelloMsg(const RSVP_COMM_MSG_S *msg, const RSVP_NBR_HELLO_INFO_S *hello, const RSVP_NBR_GR_INFO_S *gr,
+                          RSVP_LOCAL_DATA_S *local);
+// Adds RSVP_GR_EVENT_ bits to 'events'.
+uint32_t RSVP_UpdateHelloInstance(RSVP_NBR_GR_INFO_S *gr, RSVP_NBR_HELLO_INFO_S *hello, const RSVP_COMM_MSG_S *msg,
+                                  uint16_t *events, RSVP_LOCAL_DATA_S *local);
+void RSVP_UpdateLastHelloIpttlForIntfNbr(const RSVP_COMM_MSG_S *msg, const RSVP_HELLO_PEER_S &peer,
+                                         RSVP_LOCAL_DATA_S *local);
 // A refreshed Path or Resv is a sign of life of the neighbour of its cache.
 uint32_t RSVP_ImplicitHelloRefresh(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
-// RSVP_EXISTS, with the neighbour, when it was there already.
-uint32_t RSVP_GetOrCreateNodeIdNbr(const uint32_t *nodeId, RSVP_NODEID_NBR_S **out, RSVP_LOCAL_DATA_S *local);
-// The LSR-ID that another neighbour of this address is known to have, or 0.
-uint32_t RSVP_QueryNodeIdInNbrTree(const uint32_t *nbrAddr, RSVP_LOCAL_DATA_S *local);

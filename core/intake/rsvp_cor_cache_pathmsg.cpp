@@ -16,6 +16,7 @@
 #include "core/intake/rsvp_cor_cache_record.h"
 #include "core/intake/rsvp_cor_cache_send.h"
 #include "core/intake/rsvp_cor_cache_timer.h"
+#include "core/intake/rsvp_cor_proc_send.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
 #include "include/rsvp_error_spec.h"
@@ -293,6 +294,14 @@ uint32_t RSVP_NmProcTransPathMsg(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DA
     ret = RSVP_NmSendPathByDiTransMsg(trans, cache, local); // never reaches the core, so the cache stays
     cache->isMarked = 0;
     return ret;
+}
+
+uint32_t RSVP_NmProcTransRecvPathMsg(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({trans, local}))
+        return RSVP_ERR;
+    RSVP_PKT_INFO_S pkt = RSVP_NmPacketOfTrans(RSVP_MSG_RECOVERY_PATH, trans);
+    return RSVP_NmSendSockPkt(&pkt, nullptr, local);
 }
 
 uint32_t RSVP_SendPathMsgByCache(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)

@@ -16,3 +16,6 @@ uint32_t RSVP_NmProcTransPathMsg(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DA
 uint32_t RSVP_NmSendPathByDiTransMsg(const RSVP_DI_TRANS_MSG_S *trans, RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 // A refresh. A cache whose neighbour has gone is removed.
 uint32_t RSVP_SendPathMsgByCache(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+
+// Sends a RecoveryPath that the core has formed; it has no cache.
+uint32_t RSVP_NmProcTransRecvPathMsg(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DATA_S *local);

@@ -12,7 +12,6 @@
 #include "basic/maintain/rsvp_bas_event_log.h"
 #include "basic/maintain/rsvp_bas_maintain.h"
 #include "basic/maintain/rsvp_bas_maintain_errpkt.h"
-#include "core/hello/rsvp_cor_gr.h"
 #include "core/hello/rsvp_cor_hello.h"
 #include "core/intake/rsvp_cor_cache_notify.h"
 #include "core/intake/rsvp_cor_cache_patherr.h"

@@ -8,7 +8,7 @@
 #include "core/config/rsvp_cor_cfg_bfd.h"
 #include "core/config/rsvp_cor_cfg_db.h"
 #include "core/hello/rsvp_cor_gshut.h"
-#include "core/hello/rsvp_cor_hello.h"
+#include "core/hello/rsvp_cor_hello_cfg.h"
 #include "core/interface/rsvp_cor_if_enable.h"
 #include "core/interface/rsvp_cor_if_gmpls.h"
 #include "core/interface/rsvp_cor_if_job.h"

@@ -8,7 +8,7 @@
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "core/backup/rsvp_cor_ha_rbackup_if.h"
 #include "core/config/rsvp_cor_cfg_db.h"
-#include "core/hello/rsvp_cor_hello.h"
+#include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/interface/rsvp_cor_if.h"
 #include "core/interface/rsvp_cor_if_job.h"
 #include "core/reliable/rsvp_cor_auth_cfg.h"
@@ -144,8 +144,7 @@ static void ReleaseLmpPeer(uint32_t peerAddr, RSVP_LOCAL_DATA_S *local)
     if (IsPeerOfAnyLink(peerAddr, local))
         return;
     nbr->isLmpPeer = 0;
-    if (nbr->isConfigured == 0 && RSVP_ListSize(nbr->refList) == 0)
-        RSVP_DeleteNodeIdNbr(&nbr, local);
+    RSVP_DeleteNodeIdNbrIfUnused(nbr, local);
 }
 
 static void HoldLmpPeer(const RSVP_IFENTRY_S *ifEntry, uint32_t peerAddr, RSVP_LOCAL_DATA_S *local)

@@ -23,6 +23,7 @@
 #include "core/bfd/rsvp_cor_bfd_subsm.h"
 #include "core/detour/rsvp_cor_detour_form.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
+#include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/hello/rsvp_cor_hello.h"
 #include "core/lsp/rsvp_cor_lsp_path.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
@@ -190,7 +191,7 @@ static void StartHello(RSVP_NBR_S *nbr, const RSVP_IFENTRY_S *ifEntry, RSVP_LOCA
 {
     const RSVP_NBR_KEY_S &key = nbr->key;
     nbr->hello.state = RSVP_HELLO_IDLE;
-    nbr->hello.localInstance = key.nbrAddr << 24 | local->RsvpBootSecLow;
+    nbr->hello.localInstance = RSVP_HelloInstanceFor(key.nbrAddr, local);
     bool isWanted = ifEntry->helloEnable && key.nbrAddr != 0;
     RSVP_SetHelloState(&key.localAddr, &key.nbrAddr, &nbr->hello, isWanted ? RSVP_HELLO_CONNECTING : RSVP_HELLO_IDLE,
                        local);

@@ -17,7 +17,7 @@
 #include "core/detour/rsvp_cor_detour_cspf.h"
 #include "core/detour/rsvp_cor_detour_form.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
-#include "core/hello/rsvp_cor_gr.h"
+#include "core/hello/rsvp_cor_gr_path.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/path/rsvp_cor_path_ero.h"
 #include "core/path/rsvp_cor_path_obj.h"
@@ -358,7 +358,7 @@ static uint32_t FollowUp(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *upNode, uint32_t 
     }
     RSVP_SendNotifyRspToNm(psb, upNode, RSVP_TAKEN_DETOUR_PATH, local);
     RSVP_HA_SetSmoothVerOfUpdatedPsb(psb, &psb->leafKey, local);
-    RSVP_UpdateLspGrVer(psb, upNode, RSVP_TO_DOWNSTREAM, local);
+    RSVP_UpdateLspGrVer(psb, upNode, RSVP_GR_BY_PATH, local);
     return RSVP_OK;
 }
 

@@ -18,7 +18,7 @@
 #include "core/backup/rsvp_cor_ha_rbackup_nbr.h"
 #include "core/bfd/rsvp_cor_bfd_sighandler.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
-#include "core/hello/rsvp_cor_hello.h"
+#include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/path/rsvp_cor_path.h"
 #include "core/path/rsvp_cor_path_detour.h"
@@ -176,6 +176,7 @@ uint32_t RSVP_LinkMainUpstream(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         RSVP_MarkLspNbr(nbr, local);
     else // a PLR is no neighbour on a link, so BFD does not count it
         RSVP_BFD_OnNewNbr(nbr, local);
+    psb->upGrVer = nbr->gr.version; // its Path has just come, whatever else the neighbour has yet to recover
     return RSVP_LinkUpstream(psb, nbr, RSVP_ROLE_MAIN, local) ? RSVP_OK : RSVP_ERR;
 }
 

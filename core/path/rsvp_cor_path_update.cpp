@@ -18,7 +18,7 @@
 #include "core/detour/rsvp_cor_detour.h"
 #include "core/detour/rsvp_cor_detour_form.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
-#include "core/hello/rsvp_cor_gr.h"
+#include "core/hello/rsvp_cor_gr_path.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/path/rsvp_cor_path.h"
 #include "core/path/rsvp_cor_path_detour.h"
@@ -287,7 +287,7 @@ uint32_t RSVP_UpdatePsb(RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE_S *s2l, R
     CheckUpstreamInstance(msg, psb, local);
     if (RSVP_IsP2mp(psb) && RSVP_AnyNull({psb->inSubGroup}))
         return RSVP_ERR;
-    RSVP_UpdateLspGrVer(psb, nullptr, RSVP_TO_DOWNSTREAM, local);
+    RSVP_UpdateLspGrVer(psb, nullptr, RSVP_GR_BY_PATH, local);
     RSVP_HA_SetSmoothVerOfUpdatedPsb(psb, &psb->leafKey, local);
     RSVP_HA_RealBkpUpdateLsp(psb, local);
     return RSVP_OK;

@@ -14,7 +14,7 @@
 #include "core/backup/rsvp_cor_ha_aging.h"
 #include "core/bypass/rsvp_cor_frr_bypass.h"
 #include "core/bypass/rsvp_cor_frr_timer.h"
-#include "core/hello/rsvp_cor_hello.h"
+#include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/lsp/rsvp_cor_lsp_bkgd.h"
 #include "core/peers/rsvp_cor_ha.h"
 #include "core/peers/rsvp_cor_ha_job.h"

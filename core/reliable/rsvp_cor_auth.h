@@ -47,3 +47,5 @@ uint32_t RSVP_GetKeyChActiveKeyIdInfo(uint16_t keychainId, KEYCH_KEY_S *key, RSV
 // Integrity of a received packet. Everything but RSVP_OK drops it. 'ifEntry' may be null.
 uint32_t RSVP_NmProcAuthMsg(RSVP_PKT_INFO_S *pkt, RSVP_MSG_PART_S *part, RSVP_IFENTRY_S *ifEntry,
                             RSVP_LOCAL_DATA_S *local);
+// Sends the Response or Challenge that has waited for the neighbour's node identifier.
+uint32_t RSVP_ContinueAuthProcess(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);

@@ -24,8 +24,8 @@
 #include "core/detour/rsvp_cor_detour.h"
 #include "core/detour/rsvp_cor_detour_form.h"
 #include "core/detour/rsvp_cor_detour_frr.h"
-#include "core/hello/rsvp_cor_gr.h"
-#include "core/hello/rsvp_cor_hello.h"
+#include "core/hello/rsvp_cor_gr_nbr.h"
+#include "core/hello/rsvp_cor_gr_path.h"
 #include "core/lsp/rsvp_cor_act_outcome.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
@@ -364,6 +364,8 @@ static void UpdateConnectedPsb(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, bool 
 
 static uint32_t ConnectPsb(RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local)
 {
+    if (const RSVP_NBR_S *downNbr = RSVP_GetNbr(&node->nbrKey.localAddr, &node->nbrKey.nbrAddr, local))
+        psb->downGrVer = downNbr->gr.version; // a new reservation needs no recovery
     uint8_t connectType = 0;
     if (RSVP_ConnectBandwidthCheck(psb, &connectType, local) != RSVP_OK)
         return RSVP_FAIL("connect bandwidth check fail !");
