@@ -172,17 +172,15 @@ struct RSVP_BYPASS_INFO_S {
 
 struct RSVP_CHECK_HOP_S {
     uint32_t ifAddr;
-    uint32_t routerId;
+    uint32_t routerId; // LSR-ID of its owner; 0 when path computation knows none
 };
-struct RSVP_CHECK_RESULT_S { // followed by its hops, the first one this node
-    uint16_t count;
+struct RSVP_CHECK_RESULT_S { // the first hop is this node
+    uint32_t count;
+    RSVP_CHECK_HOP_S entries[];
 };
-struct RSVP_REORDERED_HOP_S {
-    uint32_t word;
-    uint32_t address;
-};
-struct RSVP_REORDERED_ROUTE_S { // followed by its hops
-    uint16_t count;
+struct RSVP_REORDERED_ROUTE_S {
+    uint32_t count;
+    uint32_t entries[]; // addresses
 };
 
 // There only while a binding, a rebinding or an upgrade is worked out.

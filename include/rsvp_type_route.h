@@ -52,6 +52,7 @@ enum : uint8_t { // flags of a recorded address
     RSVP_RRO_NODE_PROTECTION = 0x08,
     RSVP_RRO_PREEMPTION_PENDING = 0x10,
     RSVP_RRO_NODE_ID = 0x20,
+    RSVP_RRO_INCOMING = 0x40, // the address by which the LSP enters the router
 };
 
 // Address that an EXCLUDE_ROUTE names.

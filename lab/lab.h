@@ -25,6 +25,7 @@
 #include <vector>
 
 #include "lab/label_controller.h"
+#include "lab/path_computation.h"
 #include "lab/route_manager.h"
 #include "lab/tunnel_manager.h"
 #include "platform/sim/world.h"
@@ -51,7 +52,7 @@ struct LabRouter {
     const StandInHome home;
     TunnelManager tem;
     LabelController lsc;
-    StandIn cspf;
+    PathComputation cspf;
     RouteManager rm;
     StandIn gfd;
 };

@@ -72,3 +72,16 @@ void RSVP_UpdateOutBranchFrrInfo(RSVP_PSB_S *, uint32_t, RSVP_LOCAL_DATA_S *) {}
 void RSVP_StartOutbranchUpgrade(RSVP_OUT_BRANCH_S *, RSVP_LOCAL_DATA_S *) {}
 
 void RSVP_StopAllSubLspFrrUpgrade(RSVP_OUT_BRANCH_S *, RSVP_LOCAL_DATA_S *) {}
+
+uint32_t RSVP_ProcAutoUpgradePreCalcResult(const RSVP_S2L_LEAF_KEY_S *, const RSVP_CSPF_ROUTE_RSP_S *,
+                                           RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}
+
+void RSVP_ProcQueryTEDBVersionResponseMsg(uint32_t, RSVP_LOCAL_DATA_S *) {} // no bypass to upgrade
+
+void RSVP_ProcAutoFrrForNextHopFrrSwitch(const RSVP_CSPF_HOP_RSP_S *, RSVP_LOCAL_DATA_S *)
+{
+    RSVP_PENDING_GAP();
+}

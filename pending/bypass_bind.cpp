@@ -124,3 +124,8 @@ uint32_t RSVP_ProcFrrTimerWeight(uint32_t weight, RSVP_LOCAL_DATA_S *local)
     local->bypass.frrTimerWeight = weight == 0 ? 1 : weight;
     return RSVP_OK;
 }
+
+void RSVP_ProcCheckBypassResult(RSVP_CSPF_HOP_RSP_S *, RSVP_LOCAL_DATA_S *)
+{
+    RSVP_PENDING_GAP();
+}

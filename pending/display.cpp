@@ -39,3 +39,8 @@ uint32_t RSVP_ProcActionRequestCmd(uint32_t, void *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_PENDING_GAP();
 }
+
+uint32_t RSVP_FillRROReorderResult(RSVP_RRO_REORDER_CB_S *, const RSVP_PSB_S *, const uint8_t *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_PENDING_GAP();
+}

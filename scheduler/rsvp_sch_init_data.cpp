@@ -438,11 +438,10 @@ static void EmptyLooseRecords(RSVP_LOCAL_DATA_S *local)
     RSVP_ClearAllTempNbrForBfd(local);
     RSVP_FreeAll(local->cspf.rroReorderTree, local, [local](RSVP_RRO_REORDER_CB_S *reorder) {
         RSVP_StopTimer(&reorder->timer, local);
-        RSVP_Free(&reorder->request, local);
+        DMS_MsgFree(reorder->request);
         CMF_FreeMsg(reorder->response);
         RSVP_FreeRroInfo(&reorder->result);
     });
-    local->cspf.currRroReorder = nullptr;
 }
 
 void RSVP_DestructGlobelTree(RSVP_LOCAL_DATA_S *local)

@@ -93,3 +93,20 @@ uint32_t RSVP_IsFrrInuseInRROHop(const RSVP_RRO_INFO_S *rro, RSVP_LOCAL_DATA_S *
     }
     return 0;
 }
+
+void RSVP_GetInusePsb(const RSVP_OUT_BRANCH_S *outBranch, RSVP_PSB_S **out, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({outBranch, out, local}))
+        return;
+    *out = nullptr;
+    if (outBranch->BindingId == 0) {
+        RSVP_TRACE(RSVP_DBG_FRR, "OutBranch bing id is 0, no need to get binded Psb.");
+        return;
+    }
+    for (RSVP_PSB_S &psb : outBranch->psbList) {
+        if (BindingIdOf(&psb) != 0 && IsInUse(psb, local)) {
+            *out = &psb;
+            return;
+        }
+    }
+}

@@ -35,3 +35,5 @@ RSVP_PSB_S *RSVP_GetFrrInUsePsb(const RSVP_SENDER_TEMPLATE_KEY_S *sender, const 
                                 RSVP_LOCAL_DATA_S *local);
 // 1 when every PSB of the branch runs over its bypass; also for an empty branch.
 uint32_t RSVP_IsEveryPsbOnOutBranchFrrInuse(const RSVP_OUT_BRANCH_S *outBranch, RSVP_LOCAL_DATA_S *local);
+// The first bound PSB of the branch that runs over its bypass, or null.
+void RSVP_GetInusePsb(const RSVP_OUT_BRANCH_S *outBranch, RSVP_PSB_S **out, RSVP_LOCAL_DATA_S *local);

@@ -2,8 +2,10 @@
 
 #include <cstring>
 
+#include "basic/cspf/rsvp_bas_cspf_size.h"
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/interface/rsvp_bas_data_if.h"
+#include "basic/model/rsvp_bas_data_bandwidth.h"
 #include "basic/model/rsvp_bas_data_link.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
@@ -86,15 +88,6 @@ uint32_t RSVP_CheckTwoEroEqual(const RSVP_ERO_INFO_S *a, const RSVP_ERO_INFO_S *
 // Sizes of a query. Each hop takes a record of 24 bytes.
 static constexpr uint32_t kHopSize = 24;
 
-// Recorded hops that are excluded; those named by a node identifier are not.
-static uint32_t CountExcludedHops(const RSVP_RRO_INFO_S *rro)
-{
-    uint32_t count = 0;
-    for (uint32_t i = 0; rro && i < rro->count; i++)
-        count += rro->entries[i].type == RSVP_SUBOBJ_IPV4 && (rro->entries[i].flags & RSVP_RRO_NODE_ID) == 0;
-    return count;
-}
-
 static uint32_t MergedRouteLen(const RSVP_RRO_INFO_S *rro, bool hasUpstream)
 {
     if (rro->count == 0)
@@ -114,7 +107,7 @@ uint32_t RSVP_DetourExcludeRroLen(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE
     if (upNode)
         rro = upNode->upDetour ? upNode->upDetour->rro : nullptr;
     bool hasUpstream = psb->InIfAddr != 0;
-    uint32_t hops = CountExcludedHops(rro) + (upNode || hasUpstream ? 1 : 0);
+    uint32_t hops = RSVP_CountLinkAddresses(rro) + (upNode || hasUpstream ? 1 : 0);
     uint32_t length = hops == 0 ? 4 : hops * kHopSize + 12;
 
     const RSVP_DETOUR_XC_S *xc = RSVP_GetDetourXc(psb, downNode->DetourXCIndex, local);
@@ -146,11 +139,8 @@ uint32_t RSVP_DetourExsitPathLenForFinalPath(const RSVP_PSB_NBR_NODE_S *downNode
 {
     if (RSVP_AnyNull({downNode, lsp, local}))
         return RSVP_ERR;
-    uint32_t bandwidths = 0;
-    for (float bandwidth : lsp->classType.bandwidth)
-        bandwidths += bandwidth <= -1e-6F || bandwidth >= 1e-6F;
     const RSVP_ERO_INFO_S *route = downNode->downDetour ? downNode->downDetour->ero : nullptr;
-    return bandwidths * 4 + 20 + (route ? route->count + 1 : 1) * kHopSize;
+    return RSVP_CountBandwidths(lsp->classType) * 4 + 20 + (route ? route->count + 1 : 1) * kHopSize;
 }
 
 void RSVP_GetDetourLspCnt(uint32_t *first, uint32_t *second, uint32_t direction, const RSVP_PSB_S *psb,

@@ -6,3 +6,7 @@ uint32_t RSVP_MatchCliLsrRole(uint32_t roleQuery, uint32_t lsrRole, RSVP_LOCAL_D
 uint32_t RSVP_MatchCliFrrInUseFlag(uint32_t frrInUseQuery, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_MatchRroFlag(uint32_t rroFlagQuery, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_MatchCliIfIndex(const RSVP_PSB_MATCH_COND_S *cond, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+
+// Sends the next hops of an RRO that has been put in order. 'continuation' is null for the first answer.
+uint32_t RSVP_FillRROReorderResult(RSVP_RRO_REORDER_CB_S *request, const RSVP_PSB_S *psb, const uint8_t *continuation,
+                                   RSVP_LOCAL_DATA_S *local);

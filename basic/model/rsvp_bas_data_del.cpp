@@ -114,8 +114,7 @@ uint32_t RSVP_DeleteCspfQueryRouteMsg(const RSVP_TC_ACTION_S *action, const RSVP
         RSVP_TRACE(RSVP_DBG_EVENT, "No need to Send delete query route Msg To Cspf.");
         return RSVP_OK;
     }
-    const RSVP_TECI_USERDATA_S request{.key = psb->leafKey};
-    return RSVP_SendOnChannel(local->peers.cspf.inst, RSVP_TECI_DELETE_QUERY_ROUTE, request, local);
+    return RSVP_QueueCspfRequest(RSVP_TECI_DELETE_QUERY_ROUTE, {.key = psb->leafKey}, local);
 }
 
 uint32_t RSVP_SendReleaseMsgToLsc(RSVP_PSB_S *psb, uint16_t xcFlags, const RSVP_PSB_NBR_NODE_S *downNode,

@@ -47,6 +47,12 @@ inline bool RSVP_IsFullyConnected(const RSVP_PSB_S *psb)
     return (psb->PsbReserveState & kConnected) == kConnected && psb->inBranch && psb->outBranch;
 }
 
+// The LSP is up, and this router only looks for a better route through its area (RFC 4736).
+inline bool RSVP_IsReEvaluating(const RSVP_PSB_S *psb)
+{
+    return psb->isCspfRoute == 1 && psb->sessionAttr && (psb->sessionAttr->flags & RSVP_ATTR_REEVALUATION) != 0;
+}
+
 // Protection that the LSP asks for
 
 // The flags of its FAST_REROUTE object; 0 without one.

@@ -3,12 +3,12 @@
 #include "basic/tunnel/rsvp_bas_encdec_temrsvpi_bind.h"
 
 #include <bit>
-#include <cmath>
 #include <numeric>
 #include <utility>
 
 #include "basic/bypass/rsvp_bas_frr.h"
 #include "basic/interface/rsvp_bas_data_if.h"
+#include "basic/model/rsvp_bas_data_bandwidth.h"
 #include "basic/model/rsvp_bas_data_lsp.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
@@ -16,31 +16,20 @@
 #include "basic/tunnel/rsvp_bas_encdec_temrsvpi_report.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_type_if.h"
-#include "platform/number.h"
 #include "scheduler/rsvp_bas_dbg.h"
 
 static constexpr RSVP_SOURCE_S kSource{1019, "rsvp_bas_encdec_temrsvpi_bind"};
 
 // Bandwidth
 
-static bool IsZero(float bandwidth)
-{
-    return std::fabs(bandwidth) < 1e-6f;
-}
-
-// What is to be protected of each class type that has a bandwidth. The FAST_REROUTE object may ask for another sum than
-// the LSP's own, 'lspSum': the class types share it in proportion.
+// What is to be protected of each class type that has a bandwidth.
 static RSVP_TEM_BANDWIDTHS_S ProtectedBandwidths(const RSVP_LSP_NODE_S *lsp, float lspSum)
 {
-    constexpr float kRounding = 62; // half a kbit/s
-    float share = 1;
-    if (!IsZero(lspSum) && RSVP_HasObject(lsp->pathObjects, RSVP_HAS_FAST_REROUTE))
-        share = ZIB_FPCLASSIFY_Check(lsp->fastReroute.bandwidth, lspSum) == 0 ? lsp->fastReroute.bandwidth / lspSum : 0;
-
+    const float share = RSVP_ProtectedShare(lsp, lspSum);
     RSVP_TEM_BANDWIDTHS_S bandwidths{};
     for (uint8_t ct = 0; ct < RSVP_TEM_CLASS_TYPES; ct++)
-        if (float bandwidth = lsp->classType.bandwidth[ct]; !IsZero(bandwidth))
-            RSVP_AddTemBandwidth(bandwidths, ct, RSVP_TemKbps(bandwidth * share + kRounding));
+        if (float bandwidth = lsp->classType.bandwidth[ct]; !RSVP_IsZeroBandwidth(bandwidth))
+            RSVP_AddTemBandwidth(bandwidths, ct, RSVP_TemKbps(bandwidth * share + RSVP_HALF_KBIT));
     return bandwidths;
 }
 

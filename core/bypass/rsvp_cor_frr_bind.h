@@ -21,3 +21,6 @@ struct RSVP_BIND_ACK_S {
     uint32_t bindingId;
 };
 void RSVP_ProcRequestBindAck(const RSVP_BIND_ACK_S *ack, uint32_t leafDest, RSVP_LOCAL_DATA_S *local);
+
+// Path computation has judged the candidates. The lists of the answer may be taken over.
+void RSVP_ProcCheckBypassResult(RSVP_CSPF_HOP_RSP_S *answer, RSVP_LOCAL_DATA_S *local);

@@ -4,6 +4,7 @@
 #include "core/hello/rsvp_cor_gr_nbr.h"
 
 #include "basic/cspf/rsvp_bas_cspf.h"
+#include "basic/cspf/rsvp_bas_mmgr_cspf.h"
 #include "basic/maintain/rsvp_bas_fm.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/peers/rsvp_bas_cm.h"
@@ -38,7 +39,8 @@ uint32_t RSVP_QueryNodeId(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_HELLO, "No need to query node-id in slave when create nbr.");
         return RSVP_OK;
     }
-    const uint32_t ret = RSVP_SendCspfLsrIdMsg(&nbr->key, local);
+    const uint32_t ret =
+        RSVP_QueueCspfRequest(RSVP_TECI_QUERY_HOP, {.service = RSVP_CSPF_SERVICE_NODE_ID, .upKey = nbr->key}, local);
     if (ret == RSVP_NO_MEMORY)
         return RSVP_FAIL("alloc send entry for cspf query route msg failed");
     if (ret != RSVP_OK)

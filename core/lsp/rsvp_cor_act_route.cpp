@@ -315,16 +315,10 @@ uint32_t RSVP_TcProcQueryRouteFail(RSVP_PSB_S *psb, const RSVP_CSPF_ROUTE_RSP_S 
     return RSVP_SendPathErrMsgByPsb(psb, code, value, 0, local);
 }
 
-// The LSP is up, and this router only looks for a better route through its area (RFC 4736).
-static bool IsReEvaluating(const RSVP_PSB_S *psb)
-{
-    return psb->isCspfRoute == 1 && psb->sessionAttr && (psb->sessionAttr->flags & RSVP_ATTR_REEVALUATION) != 0;
-}
-
 static uint32_t FollowNoRoute(RSVP_PSB_S *psb, const RSVP_CSPF_ROUTE_RSP_S *answer, RSVP_PSB_NBR_NODE_S *upNode,
                               RSVP_LOCAL_DATA_S *local)
 {
-    if (!IsReEvaluating(psb)) {
+    if (!RSVP_IsReEvaluating(psb)) {
         RSVP_TRACE(RSVP_DBG_ERROR, "The PSB query route fail this time.");
         RSVP_TcProcQueryRouteFail(psb, answer, upNode, local);
         return RSVP_ERR;
@@ -347,7 +341,7 @@ static uint32_t FollowComputedRoute(RSVP_TC_ACTION_S *action, RSVP_PSB_NBR_NODE_
         return RSVP_ASSERT("a route for a PSB that waits to ask again");
     if (IsInDetourXc(upNode))
         return RSVP_ProcCspfQueryRouteInDetour(psb, answer, upNode, local);
-    if (IsReEvaluating(psb)) {
+    if (RSVP_IsReEvaluating(psb)) {
         RSVP_CheckPreferPathForInterAreaReopt(answer, psb, local);
         return RSVP_OK;
     }
@@ -375,7 +369,7 @@ uint32_t RSVP_TcContinueCspfQueryRoute(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA
 
     const RSVP_NBR_S *upNbr = RSVP_GetNbr(&action->nbrKey.localAddr, &action->nbrKey.nbrAddr, local);
     if (!upNbr) {
-        if (IsReEvaluating(psb))
+        if (RSVP_IsReEvaluating(psb))
             RSVP_TRACE(RSVP_DBG_ERROR, "Nbr node is null when query route for inter-area reoptimization.");
         else
             RSVP_ASSERT("a route query without its upstream neighbour");

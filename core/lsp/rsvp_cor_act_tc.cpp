@@ -314,6 +314,8 @@ static bool PutBack(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *local)
     if (!action->psb || RSVP_TreeInsert(session->actionTree, action))
         return false;
     action->lscAnswer = nullptr;
+    action->cspfRoute = nullptr;
+    action->cspfHops = nullptr;
     RSVP_StartTcActionMonitorTimer(session, local);
     if (RSVP_CheckSessionBlocked(session, local))
         RSVP_UnlistSession(session, local);

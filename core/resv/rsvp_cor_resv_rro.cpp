@@ -19,8 +19,7 @@
 
 static constexpr RSVP_SOURCE_S kSource{1090, "rsvp_cor_resv_rro"};
 
-static constexpr uint8_t kIncomingAddress = 0x40; // flag of an address subobject
-static constexpr uint8_t kGlobalLabel = 0x01;     // flag of a label subobject
+static constexpr uint8_t kGlobalLabel = 0x01; // flag of a label subobject
 static constexpr uint32_t kHostPrefix = 32;
 
 bool RSVP_ChkRecLabelInRro(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
@@ -131,7 +130,7 @@ uint32_t RSVP_AddInIfRroMsg(const RSVP_PSB_S *psb, RSVP_RRO_ENTRY_S *entries, RS
                             bool isLabelRecorded, uint32_t *count, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, entries, objects, count, local}) ||
-        !AppendAddress(entries, count, IncomingAddr(psb, local), kIncomingAddress))
+        !AppendAddress(entries, count, IncomingAddr(psb, local), RSVP_RRO_INCOMING))
         return RSVP_ERR;
     RSVP_SetObject(*objects, RSVP_HAS_RRO);
     if (isLabelRecorded)
@@ -171,7 +170,7 @@ void RSVP_FillResvRroByRroPolicy(uint32_t policy, RSVP_RRO_ENTRY_S *entries, uin
     case RSVP_RRO_POLICY_IN_IF:
     case RSVP_RRO_POLICY_IN_IF_LABEL:
         address = IncomingAddr(psb, local);
-        flags = SpareProtectionFlags(psb, local) | kIncomingAddress;
+        flags = SpareProtectionFlags(psb, local) | RSVP_RRO_INCOMING;
         break;
     case RSVP_RRO_POLICY_OUT_IF:
     case RSVP_RRO_POLICY_OUT_IF_LABEL:

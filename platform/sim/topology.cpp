@@ -112,8 +112,17 @@ Interface *Topology::Owner(uint32_t ip)
 
 std::optional<std::vector<Hop>> Topology::Route(const Node &from, const Node &to)
 {
+    return WayIn(TreeFrom(from), from, to);
+}
+
+std::optional<std::vector<Hop>> Topology::Route(const Node &from, const Node &to, const HopTest &mayUse) const
+{
+    return WayIn(Grow(from, mayUse), from, to);
+}
+
+std::optional<std::vector<Hop>> Topology::WayIn(const Tree &tree, const Node &from, const Node &to)
+{
     std::vector<Hop> way;
-    const Tree &tree = TreeFrom(from);
     for (const Node *at = &to; at != &from; at = way.back().out->node) {
         const auto entered = tree.find(at);
         if (entered == tree.end())
@@ -149,20 +158,26 @@ std::optional<Hop> Topology::NextHop(const Node &from, uint32_t ip)
     return std::nullopt;
 }
 
-// Breadth first, so the way has the fewest hops; of equal ones the one over the lowest interface index.
 const Topology::Tree &Topology::TreeFrom(const Node &root)
 {
     const auto [known, isNew] = trees.try_emplace(&root);
-    Tree &tree = known->second;
-    if (!isNew)
-        return tree;
+    if (isNew)
+        known->second = Grow(root, [](const Hop &) { return true; });
+    return known->second;
+}
+
+// Breadth first, so the way has the fewest hops; of equal ones the one over the lowest interface index.
+Topology::Tree Topology::Grow(const Node &root, const HopTest &mayUse)
+{
+    Tree tree;
     std::deque<const Node *> reached{&root};
     for (; !reached.empty(); reached.pop_front()) {
         for (const auto &out : reached.front()->interfaces) {
             if (!out->link || !out->IsUp())
                 continue;
             for (Interface *in : out->link->Ends())
-                if (in->IsUp() && in->node != &root && tree.try_emplace(in->node, Hop{out.get(), in}).second)
+                if (const Hop hop{out.get(), in};
+                    in->IsUp() && in->node != &root && mayUse(hop) && tree.try_emplace(in->node, hop).second)
                     reached.push_back(in->node);
         }
     }

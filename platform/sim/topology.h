@@ -80,6 +80,9 @@ class Topology
     Interface *Owner(uint32_t ip); // over all routers; null when nobody has the address
     // The way over links that are up: no value when there is none, empty from a router to itself.
     std::optional<std::vector<Hop>> Route(const Node &from, const Node &to);
+    // The same over the hops that pass a test.
+    using HopTest = std::function<bool(const Hop &hop)>;
+    std::optional<std::vector<Hop>> Route(const Node &from, const Node &to, const HopTest &mayUse) const;
     // The first hop towards an address of another router; no value when it cannot be reached.
     std::optional<Hop> NextHop(const Node &from, uint32_t ip);
 
@@ -94,6 +97,8 @@ class Topology
 
     const Node *RouterOf(uint32_t ip); // null when nobody has the address, or its interface is down
     const Tree &TreeFrom(const Node &root);
+    static Tree Grow(const Node &root, const HopTest &mayUse);
+    static std::optional<std::vector<Hop>> WayIn(const Tree &tree, const Node &from, const Node &to);
 
     Loop &loop;
     std::mt19937_64 random; // one draw for each packet, so that a change of one link leaves the others' drops alone

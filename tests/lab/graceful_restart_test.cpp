@@ -22,14 +22,14 @@ struct Restart {
         : isUpstream(name == "A"), n(lab, name, "B")
     {
         Configure(lab["B"], GlobalConfig{.gracefulRestart = true});
+        lab["B"].cspf.knowsOwners = hello == kByNodeId; // a known LSR-ID would start a node-ID Hello too
         if (hello == kByLink)
             Configure(lab["B"], InterfaceConfig{.ifIndex = isUpstream ? 2u : 3u, .hello = true});
         else
             Configure(lab["B"], NodeIdNeighbourConfig{NodeId()});
         lsps = lab["A"].tem.CreateMany(spec, count);
         lab.RunFor(40s);
-        if (hello == kByNodeId)
-            Nbr()->NbrNodeId = NodeId(); // as path computation would tell
+        EXPECT_EQ(Nbr()->NbrNodeId, hello == kByNodeId ? NodeId() : 0);
         EXPECT_EQ(AtB(), count);
         table = lab["B"].lsc.Dump();
         lab.Ladder("B");

@@ -119,6 +119,7 @@ TEST(Hello, RefreshesCountAsHellos)
 TEST(Hello, SwitchingItOffLosesNoLsp)
 {
     Lab lab("A-B-C");
+    lab["B"].cspf.knowsOwners = lab["C"].cspf.knowsOwners = false; // no node-ID Hello between them
     SwitchHelloOn(lab, {.gracefulRestart = true});
     const Lsp lsp = lab["A"].tem.Create({.to = "C"});
     lab.RunFor(60s);

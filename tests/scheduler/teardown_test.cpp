@@ -15,6 +15,7 @@
 #include "include/rsvp_type_orlu.h"
 #include "include/rsvp_type_reorder.h"
 #include "include/rsvp_type_route.h"
+#include "platform/host.h"
 #include "scheduler/rsvp_bas_dbg.h"
 #include "scheduler/rsvp_bas_job.h"
 #include "scheduler/rsvp_bas_timer_start.h"
@@ -100,7 +101,7 @@ TEST_F(Teardown, OfJobsLogsAndDiagnosis)
     Run(local->maintain.sendAlarmTimer);
 
     RSVP_RRO_REORDER_CB_S *reorder = Add(local->cspf.rroReorderTree);
-    reorder->request = static_cast<uint8_t *>(Block());
+    reorder->request = ZIB_MsgAlloc_F(local->RsvpCid, 16, __FILE__, __LINE__);
     Own(reorder->result);
     Run(reorder->timer);
 
