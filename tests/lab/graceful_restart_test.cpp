@@ -16,26 +16,23 @@ constexpr uint8_t kEro = 20, kRro = 21, kRecoveryLabel = 34, kCapability = 132;
 constexpr RestartingNeighbour::Life kRestarted{.instance = 2, .recoveryMs = 90000, .wantsRecoveryPath = true};
 
 struct Restart {
-    enum Hello { kByLink, kByNodeId };
+    enum Hello { kByLink, kByNodeId, kByBoth };
 
     Restart(const std::string &name, size_t count, Hello hello = kByLink, LspSpec spec = {.to = "C"})
         : isUpstream(name == "A"), n(lab, name, "B")
     {
         Configure(lab["B"], GlobalConfig{.gracefulRestart = true});
-        lab["B"].cspf.knowsOwners = hello == kByNodeId; // a known LSR-ID would start a node-ID Hello too
-        if (hello == kByLink)
+        lab["B"].cspf.knowsOwners = hello != kByLink; // a known LSR-ID would start a node-ID Hello too
+        if (hello != kByNodeId)
             Configure(lab["B"], InterfaceConfig{.ifIndex = isUpstream ? 2u : 3u, .hello = true});
-        else
-            Configure(lab["B"], NodeIdNeighbourConfig{NodeId()});
         lsps = lab["A"].tem.CreateMany(spec, count);
         lab.RunFor(40s);
-        EXPECT_EQ(Nbr()->NbrNodeId, hello == kByNodeId ? NodeId() : 0);
+        EXPECT_EQ(Nbr()->NbrNodeId, hello == kByLink ? 0u : isUpstream ? 0x01010101u : 0x03030303u);
         EXPECT_EQ(AtB(), count);
         table = lab["B"].lsc.Dump();
         lab.Ladder("B");
     }
 
-    uint32_t NodeId() const { return isUpstream ? 0x01010101 : 0x03030303; }
     RSVP_NBR_S *Nbr()
     {
         const RSVP_NBR_KEY_S key =
@@ -79,7 +76,7 @@ INSTANTIATE_TEST_SUITE_P(Of, GracefulRestart, testing::Values("A", "C"));
 
 TEST_P(GracefulRestart, RecoveredLspsKeepTheirLabelsAndTheRestIsAged)
 {
-    Restart r(GetParam(), 1000);
+    Restart r(GetParam(), 1000, Restart::kByBoth);
     std::map<uint16_t, std::string> traces;
     for (const Lsp &lsp : r.lsps)
         traces[lsp.tunnel] = r.lab.Trace(lsp);
@@ -180,20 +177,22 @@ TEST_P(GracefulRestart, EachEndingKeepsOrRemovesTheLsps)
          0},
     };
     for (const auto &row : rows) {
-        SCOPED_TRACE(row.name);
-        Restart r(GetParam(), 40);
-        r.GoAway();
-        row.play(r);
-        EXPECT_EQ(r.AtB(), row.left);
-        if (row.left == r.lsps.size())
-            r.ExpectUntouched();
+        for (Restart::Hello hello : {Restart::kByLink, Restart::kByBoth}) {
+            SCOPED_TRACE(testing::Message() << row.name << ", hello " << hello);
+            Restart r(GetParam(), 40, hello);
+            r.GoAway();
+            row.play(r);
+            EXPECT_EQ(r.AtB(), row.left);
+            if (row.left == r.lsps.size())
+                r.ExpectUntouched();
+        }
     }
 }
 
 // With the session between the LSR-IDs alone, the neighbour on the link stays in its normal state.
 TEST_P(GracefulRestart, IsToldOfEachLspAndAnsweredAtOnce)
 {
-    for (Restart::Hello hello : {Restart::kByLink, Restart::kByNodeId}) {
+    for (Restart::Hello hello : {Restart::kByLink, Restart::kByNodeId, Restart::kByBoth}) {
         SCOPED_TRACE(hello);
         Restart r(GetParam(), 1, hello);
         r.GoAway();

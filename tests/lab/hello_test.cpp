@@ -208,6 +208,37 @@ TEST(NodeIdHello, RunsAcrossARouterAndItsLossDeletesNothing)
     EXPECT_EQ(RSVP_TreeFind(nbrsOfA, kIdOfC), nullptr);
 }
 
+TEST(NodeIdHello, NeighbourIsLearntFromPathComputationAndGoesWithTheLastLsp)
+{
+    Lab lab("A-B-C");
+    ConfigureAll(lab, GlobalConfig{.gracefulRestart = true});
+    const Lsp lsp = lab["A"].tem.Create({.to = "C"});
+    lab.RunFor(10s);
+    RSVP_LOCAL_DATA_S *local = Local(lab, "B");
+    const auto established = [local] {
+        std::string ids;
+        for (const RSVP_NODEID_NBR_S &nbr : local->hello.nodeIdNbrTree)
+            ids += AddressText(nbr.nodeId) + (nbr.hello.state == RSVP_HELLO_ESTABLISHED ? " " : "? ");
+        return ids;
+    };
+    EXPECT_EQ(established(), "1.1.1.1 3.3.3.3 ");
+
+    { // as if C had had another LSR-ID when it was last asked for
+        const Component::Scope scope(lab["B"].Master());
+        RSVP_NBR_S *nbr = RSVP_TreeFind(local->model.nbrTree, kCAtB);
+        RSVP_ReportNbrUpdateToRsvp0(nbr, RSVP_NBR_UPDATE_DELETE, local);
+        nbr->NbrNodeId = 0x09090909;
+        RSVP_ReportNbrUpdateToRsvp0(nbr, RSVP_NBR_UPDATE_ADD, local);
+    }
+    EXPECT_EQ(established(), "1.1.1.1 9.9.9.9? ");
+    lab.RunFor(60s);
+    EXPECT_EQ(established(), "1.1.1.1 3.3.3.3 ");
+
+    lab["A"].tem.Delete(lsp);
+    lab.RunFor(1s);
+    EXPECT_EQ(established(), "");
+}
+
 TEST(NodeIdHello, NeighbourLivesWhileAnythingHoldsIt)
 {
     enum Step { kAdd1, kDelete1, kAdd2, kDelete2, kInstance1Gone, kConfigure, kUnconfigure };

@@ -50,7 +50,8 @@ class RestartingNeighbour
             recovered.clear();
             heard.clear();
         }
-        SendHello(kRequest, hasRestarted ? 0 : helperInstance);
+        for (const auto &[address, hello] : sessions)
+            SendHello(hello, kRequest, hasRestarted ? 0 : InstanceOf(hello));
     }
     // Sends its Path or Resv of the tunnel, and refreshes it from now on.
     void Recover(uint16_t tunnel)
@@ -68,6 +69,9 @@ class RestartingNeighbour
     enum : uint8_t { kRequest = 1, kAck = 2 };
     enum : uint8_t { kSession = 1, kHelloObject = 22, kRecoveryLabel = 34, kRestartCap = 131, kCapability = 132 };
 
+    enum : size_t { kTtl = 8, kSource = 12, kDestination = 16, kCType = 31, kSrcInstance = 32 }; // offsets in a Hello
+
+    static uint32_t InstanceOf(const Bytes &hello) { return LoadBe32(&hello[kSrcInstance]); }
     static uint16_t TunnelOf(const Bytes &packet)
     {
         return static_cast<uint16_t>(std::stoul("0" + ObjectHex(packet, kSession).substr(9, 8), nullptr, 16));
@@ -92,11 +96,9 @@ class RestartingNeighbour
 
     void TakeHello(const Bytes &packet)
     {
-        constexpr size_t kCType = 31, kSrcInstance = 32;
-        lastHello = packet;
-        helperInstance = LoadBe32(&packet[kSrcInstance]);
+        sessions[LoadBe32(&packet[kSource])] = lastHello = packet;
         if (!isSilent && packet[kCType] == kRequest)
-            Soon([this] { SendHello(kAck, helperInstance); });
+            Soon([this, packet] { SendHello(packet, kAck, InstanceOf(packet)); });
     }
 
     void TakeSignal(const Bytes &packet, uint16_t tunnel)
@@ -106,9 +108,9 @@ class RestartingNeighbour
             Soon([this, tunnel] { Recover(tunnel); });
     }
 
-    void SendHello(uint8_t cType, uint32_t dstInstance)
+    void SendHello(const Bytes &theirs, uint8_t cType, uint32_t dstInstance)
     {
-        HandMessage hello{kHello, LoadBe32(&lastHello[16]), LoadBe32(&lastHello[12]), lastHello[8]};
+        HandMessage hello{kHello, LoadBe32(&theirs[kDestination]), LoadBe32(&theirs[kSource]), theirs[kTtl]};
         hello.With(kHelloObject, cType, Fields().U32(life.instance).U32(dstInstance));
         hello.With(kRestartCap, 1, Fields().U32(life.restartMs).U32(life.recoveryMs));
         if (life.wantsRecoveryPath)
@@ -144,7 +146,7 @@ class RestartingNeighbour
     const std::string helper;
     Life life;
     std::set<uint16_t> recovered;
-    uint32_t helperInstance = 0;
+    std::map<uint32_t, Bytes> sessions; // the helper's last Hello from its link address, and from its LSR-ID
     bool isCutOff = false;
     bool isSilent = false;
     bool isInjecting = false;

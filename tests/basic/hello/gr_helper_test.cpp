@@ -152,9 +152,7 @@ TEST(GrHelper, TakesNeighbourUpdatesOnlyFromARegisteredInstance)
 TEST(HelloRefresh, ReachesEveryPeerThatIsUpInSlices)
 {
     Helper b(1, true);
-    for (const char *name : {"B", "C"})
-        Configure(b.lab[name], NodeIdNeighbourConfig{kIdOfB + kIdOfC - b.lab[name].Master().Local()->LsrId});
-    b.lab.RunFor(10s);
+    b.lab.RunFor(1500ms); // between two expiries
     b.lab.Packets("C");
     {
         const Component::Scope scope(b.lab["B"].Master());
@@ -163,7 +161,9 @@ TEST(HelloRefresh, ReachesEveryPeerThatIsUpInSlices)
         RSVP_TreeFind(b.local->hello.nodeIdNbrTree, kIdOfC)->hello.isRequestAnswered = 0;
         EXPECT_EQ(RSVP_CreateHelloRefreshJob(b.local), RSVP_OK);
     }
-    const size_t before = b.lab.PacketCount(20);
     b.lab.RunFor(50ms);
-    EXPECT_EQ(b.lab.PacketCount(20) - before, 4u) << b.lab.Packets();
+    EXPECT_EQ(b.lab.Packets("C"), "B > C  Hello  request\n" // on the link, and between the LSR-IDs
+                                  "B > C  Hello  request\n"
+                                  "C > B  Hello  answer\n"
+                                  "C > B  Hello  answer\n");
 }
