@@ -120,15 +120,19 @@ const Link *PathComputation::LinkOf(uint32_t address) const
 
 void PathComputation::Serve(const Bytes &request)
 {
-    if (TypeOf(request) == kCancel)
-        return;
+    if (TypeOf(request) != kCancel)
+        Send(AnswerTo(request));
+}
+
+Bytes PathComputation::AnswerTo(const Bytes &request)
+{
     Fields containers;
     for (const Tlv &query : TlvsOf(request))
         if (query.type == kTlvRouteQuery || query.type == kTlvHopQuery)
             containers.Tlv(
                 query.type,
                 Fields().U32(query.U32(0)).Add(query.type == kTlvRouteQuery ? AnswerRoute(query) : AnswerHops(query)));
-    Send(Accept(request, containers));
+    return Accept(request, containers);
 }
 
 Fields PathComputation::KeyOf(const Tlv &key) const

@@ -27,6 +27,8 @@ class PathComputation : public StandIn
     void RefuseNext(int32_t result) { refusals.push_back(result); }  // route query
     void AnswerNext(std::vector<uint32_t> hops) { dictated.push_back(std::move(hops)); } // with these strict hops
 
+    Bytes AnswerTo(const Bytes &request); // what it would send
+
     std::vector<uint32_t> detourVia; // loose hops of the detours that begin here
     bool knowsOwners = true;         // otherwise it tells no LSR-ID for any address
     uint8_t pacingCode = 1;          // 100 upgrades per second
