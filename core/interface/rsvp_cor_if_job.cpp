@@ -175,7 +175,7 @@ uint32_t RSVP_BkgdProcessLspByIf(uint32_t ifIndex, RSVP_JOB_CB_S *job, uint32_t 
         }
         if (ret != RSVP_BKGD_COMPLETE)
             RSVP_ASSERT("walk over the LSPs of neighbour 0x%x failed: %u", nbr->key.nbrAddr, ret);
-        if (job->kind == RSVP_JOB_DISABLE_TE_LINK)
+        if (job->kind == RSVP_JOB_DISABLE_TE_LINK && nbr->recvAuth)
             RSVP_DeleteNbrAuth(nbr, local);
         hasNext = RSVP_ResumeAfterNbr(job, nbr, local);
         RSVP_DecReferenceToNbr(nbr, local);
