@@ -2,9 +2,11 @@
 // Keys, secrets and cookies are never logged, and are wiped before their memory is freed.
 #pragma once
 #include "include/rsvp_fwd.h"
+#include "include/rsvp_type_key.h"
 #include "platform/avl.h"
+#include "platform/list.h"
 
-struct RSVP_AUTH_CHALLENGE_S;
+struct RSVP_CHALLENGE_S;
 struct RSVP_AUTH_WINDOW_S;
 
 enum : uint8_t { // mode of a configuration
@@ -16,10 +18,10 @@ enum : uint8_t { // mode of a configuration
 struct RSVP_CFG_AUTH_S {
     char keyText[433];           // the key, encrypted and zero-terminated; empty when none is configured
     uint8_t handshake;           // 1 when Challenge and Response are on
-    uint8_t handshakeSecret[12]; // secret of the challenge cookies; unset when its first byte is 0
+    uint8_t handshakeSecret[12]; // carried from the configuration; cookies are random
     uint32_t windowSize;         // sequence numbers that a receive window remembers, at least 1
     uint32_t uiAuthLifeTime;     // ms that a neighbour's receive state lives without an accepted packet
-    uint8_t mode;                // RSVP_AUTH_MODE_
+    uint8_t mode;                // RSVP_AUTH_MODE_; 0 with neither key nor keychain, which no packet passes
     uint8_t extra;               // carried from the configuration, not evaluated
     uint16_t keychainId;         // 0 when none
 };
@@ -40,10 +42,13 @@ struct RSVP_RECV_AUTH_S {
     TimerId lifetimeTimer;   // periodic
     uint32_t challengeCount; // expiries of the challenge timer in this handshake
 
-    RSVP_AUTH_CHALLENGE_S *sentChallenge;     // owned
-    RSVP_AUTH_CHALLENGE_S *receivedChallenge; // owned; to be echoed
-    RSVP_AUTH_WINDOW_S *raWindow;             // owned; messages with the Router Alert option
-    RSVP_AUTH_WINDOW_S *nraWindow;            // owned; all others
+    RSVP_CHALLENGE_S *sentChallenge;     // owned
+    RSVP_CHALLENGE_S *receivedChallenge; // owned; to be echoed once the node identifier is known
+    RSVP_AUTH_WINDOW_S *raWindow;        // owned; messages with the Router Alert option
+    RSVP_AUTH_WINDOW_S *nraWindow;       // owned; all others
+
+    DLL_NODE unprovenNode; // in the instance's list until a packet has been accepted
+    RSVP_NBR_KEY_S nbrKey;
 };
 
 struct RSVP_KEYCHAIN_NODE_S { // a keychain that some configuration names

@@ -275,7 +275,7 @@ struct RSVP_MSG_PART_S {
     RSVP_SESSION_KEY_S session;
     uint8_t isFrrInUse; // 1: the message travels over a bypass
     uint8_t orluAbility;
-    RSVP_SENDER_TEMPLATE_KEY_S senderTemplate; // Path only
+    RSVP_SENDER_TEMPLATE_KEY_S senderTemplate; // the first sender that the message names
 };
 
 // The neighbour side's first pass of a Resv or ResvTear: one entry per sender says where its part lies in the packet.

@@ -112,6 +112,12 @@ uint32_t RSVP_SendRoutLoopToIngressForRESV(const RSVP_PSB_S *, const RSVP_DECODE
     return RSVP_OK; // nobody to tell
 }
 
+uint32_t RSVP_TrySendAuthFailCauseToIngress(const RSVP_PKT_INFO_S *, const RSVP_MSG_PART_S *, const RSVP_NBR_S *,
+                                            uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // nobody to tell
+}
+
 uint32_t RSVP_TrySendQueryCspfRouteFailToIngress(const RSVP_PSB_S *, const RSVP_PSB_NBR_NODE_S *, uint32_t, uint32_t,
                                                  RSVP_LOCAL_DATA_S *)
 {

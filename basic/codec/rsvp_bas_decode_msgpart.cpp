@@ -119,7 +119,7 @@ void RSVP_UpdateMPFrrInuseFlagForPathMsg(RSVP_MSG_PART_S *part, uint32_t msgType
         RSVP_TRACE(RSVP_DBG_ERROR, "send ip addr of SENDER_TEMPLATE is wrong, ip addr=%d.", sender);
         return;
     }
-    if (sender == part->session.tunnelExtId)
+    if (sender == part->session.tunnelExtId || part->session.tunnelExtId == 0) // 0 names no ingress (RFC 3209 4.6.1.1)
         return;
     part->isFrrInUse = 1;
     RSVP_TRACE(RSVP_DBG_PATH, "MP node is frr inuse, MP SENDER_TEMPLATE sender addr=%d.", sender);
@@ -235,7 +235,7 @@ static uint32_t PassSender(const uint8_t *body, RSVP_OBJ_HEAD_S head, PASS_S *pa
         RSVP_TRACE(RSVP_DBG_PATH, "Path msg SENDER_TEMPLATE sender addr=%d.", pass->sender);
         return RSVP_OK;
     }
-    RSVP_SENDER_TEMPLATE_KEY_S sender{};
+    RSVP_SENDER_TEMPLATE_KEY_S &sender = part->senderTemplate;
     RSVP_DECODE_CTX_S own{};
     if (RSVP_DecodeFilterSpecObj(body, head, &sender, &own, local) != RSVP_OK)
         return End(pass, RSVP_MSG_REFUSED);

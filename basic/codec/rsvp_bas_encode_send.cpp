@@ -132,7 +132,6 @@ struct INSERTS_S {
 static uint32_t ChooseInserts(const RSVP_PKT_INFO_S *pkt, const RSVP_CFG_AUTH_S *auth, const RSVP_ADDR_S *sendAddr,
                               INSERTS_S *inserts, RSVP_LOCAL_DATA_S *local)
 {
-    static constexpr uint8_t kHandshake = 0x80;
     inserts->hasMessageId = pkt->uiMsgIdEpoch != 0;
     inserts->bytes = inserts->hasMessageId ? kMessageIdLength : 0;
     if (!auth)
@@ -147,7 +146,7 @@ static uint32_t ChooseInserts(const RSVP_PKT_INFO_S *pkt, const RSVP_CFG_AUTH_S 
     if (inserts->digestLength == 0 || inserts->digestLength > sizeof(inserts->integrity.digest))
         return RSVP_ERR; // the neighbour demands a digest: without one the packet is worth nothing
     inserts->hasIntegrity = true;
-    inserts->integrity.flags = auth->handshake != 0 ? kHandshake : 0;
+    inserts->integrity.flags = auth->handshake != 0 ? RSVP_INTEGRITY_HANDSHAKE : 0;
     inserts->bytes += kIntegrityHead + inserts->digestLength;
     return RSVP_OK;
 }
@@ -214,10 +213,10 @@ uint32_t RSVP_ReEncodePacket(RSVP_PKT_INFO_S *pkt, const RSVP_CFG_AUTH_S *auth, 
         const RSVP_MESSAGE_ID_S messageId{pkt->ucMsgIdFlags, pkt->uiMsgIdEpoch, pkt->uiMsgId};
         (void)RSVP_EncMsgidObjProc(&messageId, message + RSVP_COMMON_HEAD + written, &written, local);
     }
-    if (inserts.hasIntegrity) // the digest takes the place of the checksum, which stays 0
-        RSVP_CalcDigest(auth, pkt, RSVP_DIGEST_INTEGRITY, local);
-    else
+    if (!inserts.hasIntegrity)
         WriteU16(message + 2, QOD_INET_Cksum(message, static_cast<uint32_t>(pkt->usPktLen - pkt->usIpHdrLen)));
+    else if (RSVP_CalcDigest(auth, pkt, local) != RSVP_OK) // the digest takes the place of the checksum, which stays 0
+        return RSVP_ERR;
     WriteU16(pkt->pucPkt + 10, 0);
     WriteU16(pkt->pucPkt + 10, RSVP_CalcCheckSum(pkt->pucPkt, pkt->usIpHdrLen, local));
     return RSVP_OK;

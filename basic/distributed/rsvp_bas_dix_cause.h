@@ -30,6 +30,9 @@ uint32_t RSVP_SendRoutLoopToIngressForRESV(const RSVP_PSB_S *psb, const RSVP_DEC
                                            const RSVP_RRO_INFO_S *rro, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_TrySendQueryCspfRouteFailToIngress(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *upNode,
                                                  uint32_t failure, uint32_t address, RSVP_LOCAL_DATA_S *local);
+// A Path that has failed the integrity check. 'nbr' may stand in for a sender that is no neighbour.
+uint32_t RSVP_TrySendAuthFailCauseToIngress(const RSVP_PKT_INFO_S *pkt, const RSVP_MSG_PART_S *part,
+                                            const RSVP_NBR_S *nbr, uint32_t result, RSVP_LOCAL_DATA_S *local);
 
 // The route of an LSP that was torn before it came up. The encoded message is the caller's; null when there is none.
 uint8_t *RSVP_EncodeDiagRroHopDixMsg(const RSVP_PSB_S *psb, const uint32_t *hops, uint32_t hopCount, uint32_t *length,

@@ -178,7 +178,7 @@ uint32_t RSVP_DecLscNotifyEventMsg(const uint8_t *msg, RSVP_LSC_COMM_MSG_S *deco
     if (RSVP_Left(tlvs) < RSVP_PEER_TLV_HEAD_SIZE)
         return RSVP_FAIL("No TLV in LSC Notify event message!");
 
-    RSVP_PEER_TLV_S first;
+    RSVP_PEER_TLV_S first{};
     RSVP_NextPeerTlv(tlvs, &first); // one that does not fit has an empty value, which its handler refuses
     switch (first.type) {
     case TLV_LSCI_MISORDER:

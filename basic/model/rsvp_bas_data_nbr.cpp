@@ -18,7 +18,8 @@
 #include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/hello/rsvp_cor_gr_path.h"
 #include "core/hello/rsvp_cor_hello.h"
-#include "core/reliable/rsvp_cor_auth.h"
+#include "core/reliable/rsvp_cor_auth_cfg.h"
+#include "core/reliable/rsvp_cor_auth_state.h"
 #include "core/reliable/rsvp_cor_reliable.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
 #include "include/rsvp_assert.h"
@@ -35,7 +36,6 @@
 #include "include/rsvp_type_psb.h"
 #include "include/rsvp_type_psb_nbr.h"
 #include "include/rsvp_type_srefresh.h"
-#include "platform/secrets.h"
 #include "scheduler/rsvp_bas_timer.h"
 #include "scheduler/rsvp_bas_timer_start.h"
 
@@ -175,15 +175,19 @@ RSVP_NBR_S *RSVP_GetPrevHopNbrByPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *lo
 
 // References, and the end of a neighbour that holds nothing
 
+bool RSVP_NbrHasCaches(const RSVP_NBR_S *nbr)
+{
+    return !(RSVP_TreeIsEmpty(nbr->pathRecvTree) && RSVP_TreeIsEmpty(nbr->resvRecvTree) &&
+             RSVP_TreeIsEmpty(nbr->pathSendTree) && RSVP_TreeIsEmpty(nbr->resvSendTree));
+}
+
 uint32_t RSVP_IsEmptyNbr(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({nbr, local}))
         return 0;
     if (RSVP_IsSlave(local)) // goes by the master's deletion and by aging alone
         return 0;
-    bool isEmpty = RSVP_TreeIsEmpty(nbr->pathRecvTree) && RSVP_TreeIsEmpty(nbr->resvRecvTree) &&
-                   RSVP_TreeIsEmpty(nbr->pathSendTree) && RSVP_TreeIsEmpty(nbr->resvSendTree) &&
-                   RSVP_TreeIsEmpty(nbr->downPsbTree) && RSVP_TreeIsEmpty(nbr->upPsbTree) &&
+    bool isEmpty = !RSVP_NbrHasCaches(nbr) && RSVP_TreeIsEmpty(nbr->downPsbTree) && RSVP_TreeIsEmpty(nbr->upPsbTree) &&
                    nbr->nbrType != RSVP_NBR_CONFIGURED && !nbr->recvAuth && nbr->refCount == 0;
     if (!isEmpty)
         RSVP_TRACE(RSVP_DBG_HELLO, "RSVP: Neighbor is not all empty.");
@@ -319,11 +323,7 @@ void RSVP_ReleaseCfgAuth(RSVP_CFG_AUTH_S **authRef, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({authRef, local}) || !*authRef)
         return;
-    uint16_t keychain = (*authRef)->keychainId;
-    if (keychain != 0) {
-        KEYCH_DeleteConfig(local->reliable.keychainLib, keychain);
-        RSVP_DerefrKeychain(keychain, local);
-    }
+    RSVP_DerefrKeychain((*authRef)->keychainId, local);
     explicit_bzero(*authRef, sizeof(**authRef));
     RSVP_Free(authRef, local);
 }

@@ -32,6 +32,7 @@ inline void RSVP_Release(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
     RSVP_DecReferenceToNbr(nbr, local);
 }
 
+bool RSVP_NbrHasCaches(const RSVP_NBR_S *nbr);
 uint32_t RSVP_IsEmptyNbr(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_NeedDelayDelNbr(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_StartNbrDelayDelTimer(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);

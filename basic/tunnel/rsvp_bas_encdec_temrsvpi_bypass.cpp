@@ -228,7 +228,7 @@ uint32_t RSVP_DecTlvBypassInfo(const RSVP_PEER_TLV_S &tlv, RSVP_BYPASS_REPORT_S 
     RSVP_TRACE(RSVP_DBG_EVENT, "BYPASS_ATTR:RSVP decode bypass create type :%u.", report->attr.createType);
 
     while (RSVP_Left(in) != 0) {
-        RSVP_PEER_TLV_S sub;
+        RSVP_PEER_TLV_S sub{};
         RSVP_NextPeerTlv(in, &sub); // one that does not fit is refused by its decoder
         if (uint32_t ret = DecodeSubTlv(sub, report, local); ret != RSVP_OK) {
             RSVP_TRACE(RSVP_DBG_ERROR, "Decode TLV_TEM_RSVPI_BYPASS_INFO failed(ErrCode = %u).\r\n", ret);

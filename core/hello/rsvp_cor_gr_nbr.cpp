@@ -16,7 +16,7 @@
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/hello/rsvp_cor_gr_fsm.h"
 #include "core/hello/rsvp_cor_hello.h"
-#include "core/reliable/rsvp_cor_auth.h"
+#include "core/reliable/rsvp_cor_auth_handshake.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_config_record.h"
 #include "include/rsvp_count.h"

@@ -22,7 +22,7 @@
 #include "core/intake/rsvp_cor_cache_resvtear.h"
 #include "core/intake/rsvp_cor_cache_send.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
-#include "core/reliable/rsvp_cor_auth.h"
+#include "core/reliable/rsvp_cor_auth_recv.h"
 #include "core/reliable/rsvp_cor_srefresh.h"
 #include "core/reliable/rsvp_cor_srefresh_recv.h"
 #include "include/rsvp_lasterr.h"

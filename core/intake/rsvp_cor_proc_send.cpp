@@ -54,10 +54,13 @@ static uint32_t SelectAuth(const RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S *cache
         constexpr uint32_t kByNodeId = 0;
         nbr = RSVP_GetNbr(&kByNodeId, &pkt->uiHopAddr, local);
     }
-    bool isOverBypass = cache && cache->isFrrInUse == 1;
+    const bool isOverBypass = cache ? cache->isFrrInUse == 1 : pkt->ucIsRepeated == 1 && pkt->ucFrrInUse == 1;
+    RSVP_NBR_S stranger; // a Response needs no neighbour, and a repeated tear may have outlived its own
+    const RSVP_NBR_S *peer =
+        nbr ? nbr : RSVP_NbrOrStranger({pkt->uiLocalAddr, pkt->uiHopAddr}, pkt->uiOutIfIndex, &stranger, local);
     uint32_t isPeer = 0;
-    if (RSVP_GetMatchingAuthInfo(nbr, &auth->config, &isPeer, isOverBypass, local) != RSVP_OK)
-        return RSVP_ERR;
+    if (RSVP_GetMatchingAuthInfo(peer, &auth->config, &isPeer, isOverBypass, local) != RSVP_OK)
+        return nbr ? RSVP_ERR : RSVP_OK; // nobody would ask for the node identifier of a stranger
     if (!auth->config)
         return RSVP_OK;
     bool useLsrId = isPeer != 0 || (pkt->stSessionKey.flags & RSVP_SESSION_GMPLS) != 0;

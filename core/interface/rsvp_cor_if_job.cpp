@@ -9,7 +9,7 @@
 #include "core/interface/rsvp_cor_if.h"
 #include "core/interface/rsvp_cor_if_enable.h"
 #include "core/lsp/rsvp_cor_lsp_frr.h"
-#include "core/reliable/rsvp_cor_auth.h"
+#include "core/reliable/rsvp_cor_auth_state.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_nbr.h"

@@ -257,9 +257,7 @@ uint32_t RSVP_UpdateNbrRelationWithIntf(RSVP_NBR_S *nbr, uint32_t ifIndex, RSVP_
 
 static bool HoldsState(const RSVP_NBR_S *nbr)
 {
-    return !(RSVP_TreeIsEmpty(nbr->upPsbTree) && RSVP_TreeIsEmpty(nbr->downPsbTree) &&
-             RSVP_TreeIsEmpty(nbr->pathSendTree) && RSVP_TreeIsEmpty(nbr->resvSendTree) &&
-             RSVP_TreeIsEmpty(nbr->pathRecvTree) && RSVP_TreeIsEmpty(nbr->resvRecvTree));
+    return !RSVP_TreeIsEmpty(nbr->upPsbTree) || !RSVP_TreeIsEmpty(nbr->downPsbTree) || RSVP_NbrHasCaches(nbr);
 }
 
 void RSVP_CheckNbrLspUpdateRelation(uint32_t ifIndex, RSVP_NBR_S **nbrRef, uint32_t *result, RSVP_LOCAL_DATA_S *local)

@@ -109,6 +109,20 @@ uint32_t RSVP_GetMatchingAuthInfo(const RSVP_NBR_S *nbr, const RSVP_CFG_AUTH_S *
     return RSVP_OK;
 }
 
+const RSVP_NBR_S *RSVP_NbrOrStranger(const RSVP_NBR_KEY_S &key, uint32_t ifIndex, RSVP_NBR_S *stranger,
+                                     RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_NBR_S *nbr = RSVP_GetNbr(&key.localAddr, &key.nbrAddr, local);
+    if (nbr && nbr->ifIndex == ifIndex)
+        return nbr;
+    *stranger = {.key = key, .ifIndex = ifIndex};
+    if (nbr) { // unnumbered interfaces share their address
+        stranger->NbrNodeId = nbr->NbrNodeId;
+        stranger->isNodeIdUnavailable = nbr->isNodeIdUnavailable;
+    }
+    return stranger;
+}
+
 // What a local address sends
 
 void RSVP_InitAddrSendAuthInfo(RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *local)
@@ -180,25 +194,28 @@ uint32_t RSVP_GetAuthDigstLen(const RSVP_CFG_AUTH_S *auth, RSVP_LOCAL_DATA_S *lo
 
 // Digests
 
-void RSVP_CalcByHmacMd5(const uint8_t *message, uint32_t length, const char *key, uint32_t keyLength, uint8_t *digest,
-                        RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_CalcByHmacMd5(const uint8_t *message, uint32_t length, const char *key, uint32_t keyLength,
+                            uint8_t *digest, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({message, key, digest, local}))
-        return;
+        return RSVP_ERR;
     uint32_t digestLength = CRYPT_HMAC_size(CRYPT_HMAC_MD5);
     RSVP_TRACE(RSVP_DBG_OBJECT, "RSVP_AUTH: Get macLen %u.", digestLength);
     CRYPT_HMAC_CTX hmac;
     if (CRYPT_hmacInit(&hmac, CRYPT_HMAC_MD5, key, keyLength) != 0) {
         RSVP_TRACE(RSVP_DBG_OBJECT, "RSVP_AUTH: hmacInit failed.");
-        return;
+        return RSVP_ERR;
     }
     if (CRYPT_hmacUpdate(&hmac, message, length) != 0) {
         RSVP_TRACE(RSVP_DBG_OBJECT, "RSVP_AUTH: hmacUpdate failed.");
-        return;
+        return RSVP_ERR;
     }
     uint32_t written = 0;
-    if (CRYPT_hmacFinal(&hmac, digest, &written) != 0 || written != digestLength)
+    if (CRYPT_hmacFinal(&hmac, digest, &written) != 0 || written != digestLength) {
         RSVP_TRACE(RSVP_DBG_OBJECT, "RSVP_AUTH: hmacFinal failed, outMACLen %u.", written);
+        return RSVP_ERR;
+    }
+    return RSVP_OK;
 }
 
 uint32_t RSVP_KeyChComputeMac(const uint8_t *message, uint32_t length, uint16_t keychainId, uint8_t *mac,
@@ -222,12 +239,6 @@ uint32_t RSVP_KeyChComputeMac(const uint8_t *message, uint32_t length, uint16_t 
     return ret == RSVP_OK ? RSVP_OK : RSVP_FAIL("Keychain compute mac failed! (returnCode = %u)", ret);
 }
 
-// Where a digest goes: behind the common header, in an INTEGRITY or a CHALLENGE.
-struct DIGEST_PLACE_S {
-    uint32_t offset; // from the common header
-    uint32_t size;
-};
-
 // The text that a digest is made with. It lives on the stack alone, and is wiped there.
 struct DIGEST_KEY_S {
     char text[sizeof(RSVP_CFG_AUTH_S::keyText)] = {};
@@ -238,50 +249,37 @@ struct DIGEST_KEY_S {
     ~DIGEST_KEY_S() { explicit_bzero(text, sizeof(text)); }
 };
 
-// A Challenge is made with a secret of its own, where there is one: its cookie tells nothing about the key.
-static uint32_t OpenKey(const RSVP_CFG_AUTH_S *auth, uint32_t purpose, DIGEST_KEY_S *key, RSVP_LOCAL_DATA_S *local)
+static uint32_t CalcByKey(const RSVP_CFG_AUTH_S *auth, const uint8_t *message, uint32_t length, uint8_t *digest,
+                          RSVP_LOCAL_DATA_S *local)
 {
-    if (purpose == RSVP_DIGEST_COOKIE && auth->mode != RSVP_AUTH_MODE_KEYCHAIN && auth->handshakeSecret[0] != 0) {
-        std::memcpy(key->text, auth->handshakeSecret, sizeof(auth->handshakeSecret));
-        return RSVP_OK;
+    DIGEST_KEY_S key;
+    if (QOD_CRYPT_Decrypt_Sec(auth->keyText, sizeof(auth->keyText), key.text, sizeof(key.text), 1, CRYPT_LABEL_AUTH) !=
+        0) {
+        RSVP_TRACE(RSVP_DBG_OBJECT, "RSVP_AUTH: Get AuthKey failed!");
+        return RSVP_ERR;
     }
-    if (QOD_CRYPT_Decrypt_Sec(auth->keyText, sizeof(auth->keyText), key->text, sizeof(key->text), 1,
-                              CRYPT_LABEL_AUTH) == 0)
-        return RSVP_OK;
-    RSVP_TRACE(RSVP_DBG_OBJECT, "RSVP_AUTH: Get AuthKey failed!");
-    return RSVP_ERR;
+    return RSVP_CalcByHmacMd5(message, length, key.text, static_cast<uint32_t>(std::strlen(key.text)), digest, local);
 }
 
-void RSVP_CalcDigest(const RSVP_CFG_AUTH_S *auth, const RSVP_PKT_INFO_S *pkt, uint32_t purpose,
-                     RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_CalcDigest(const RSVP_CFG_AUTH_S *auth, const RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
 {
-    static constexpr uint32_t kCookieOffset = 20;
-    static constexpr uint32_t kCookieSize = 8;
-    static constexpr uint32_t kDigestOffset = 28;
     if (RSVP_AnyNull({auth, pkt, local}) || RSVP_AnyNull({pkt->pucPkt}))
-        return;
-    uint32_t digestLength = RSVP_GetAuthDigstLen(auth, local);
-    if (digestLength == 0 || digestLength > RSVP_DIGEST_MAX)
-        return;
-    bool isCookie = purpose == RSVP_DIGEST_COOKIE;
-    const DIGEST_PLACE_S place =
-        isCookie ? DIGEST_PLACE_S{kCookieOffset, kCookieSize} : DIGEST_PLACE_S{kDigestOffset, digestLength};
-    if (pkt->usPktLen < pkt->usIpHdrLen + place.offset + place.size)
-        return;
+        return RSVP_ERR;
+    const uint32_t digestLength = RSVP_GetAuthDigstLen(auth, local);
+    if (digestLength == 0 || digestLength > RSVP_DIGEST_MAX ||
+        pkt->usPktLen < pkt->usIpHdrLen + RSVP_DIGEST_AT + digestLength)
+        return RSVP_ERR;
 
     uint8_t *message = pkt->pucPkt + pkt->usIpHdrLen;
-    auto length = static_cast<uint32_t>(pkt->usPktLen - pkt->usIpHdrLen);
-    std::fill_n(message + place.offset, place.size, uint8_t{0});
-    if (isCookie)
-        std::fill_n(message + 2, 2, uint8_t{0}); // the checksum
-
-    DIGEST_KEY_S key;
-    if (OpenKey(auth, purpose, &key, local) != RSVP_OK)
-        return;
+    const auto length = static_cast<uint32_t>(pkt->usPktLen - pkt->usIpHdrLen);
+    std::fill_n(message + RSVP_DIGEST_AT, digestLength, uint8_t{0});
     uint8_t digest[RSVP_DIGEST_MAX] = {};
+    uint32_t ret = RSVP_ERR;
     if (auth->mode == RSVP_AUTH_MODE_KEY)
-        RSVP_CalcByHmacMd5(message, length, key.text, static_cast<uint32_t>(std::strlen(key.text)), digest, local);
+        ret = CalcByKey(auth, message, length, digest, local);
     else if (auth->mode == RSVP_AUTH_MODE_KEYCHAIN)
-        (void)RSVP_KeyChComputeMac(message, length, auth->keychainId, digest, local);
-    std::copy_n(digest, place.size, message + place.offset);
+        ret = RSVP_KeyChComputeMac(message, length, auth->keychainId, digest, local);
+    if (ret == RSVP_OK)
+        std::copy_n(digest, digestLength, message + RSVP_DIGEST_AT);
+    return ret;
 }

@@ -52,6 +52,8 @@ void RSVP_ProcRefreshReductionCapableFlag(const RSVP_PKT_INFO_S *pkt, RSVP_LOCAL
 {
     if (RSVP_AnyNull({pkt, local}) || pkt->ucFrrInUse == 1) // what crosses a bypass never carries the flag
         return;
+    if (pkt->ucMsgType == RSVP_MSG_CHALLENGE) // never signed: anybody may have sent it
+        return;
     if (RSVP_NBR_S *nbr = RSVP_GetNbr(&pkt->uiLocalAddr, &pkt->uiHopAddr, local))
         nbr->isSrefreshCapable = RSVP_HasCapableFlag(pkt);
     else
@@ -63,6 +65,8 @@ uint32_t RSVP_NmProcReliability(const RSVP_PKT_INFO_S *pkt, const RSVP_MSG_PART_
 {
     if (RSVP_AnyNull({pkt, part, local}))
         return RSVP_ERR;
+    if (pkt->ucMsgType == RSVP_MSG_CHALLENGE) // never signed, so it cannot acknowledge anything
+        return RSVP_OK;
     const RSVP_MESSAGE_ID_S *messageId = RSVP_NmMsgIdOf(part->mask, part->messageId);
     if (messageId && pkt->ucMsgType == RSVP_MSG_ACK)
         return RSVP_FAIL("Discard ack message with messageid object!");

@@ -1,4 +1,5 @@
 // What an operator finds on a router afterwards: why an LSP went down, which alarms stand, which packets were refused.
+#include <algorithm>
 #include <gtest/gtest.h>
 
 #include "core/maintain/rsvp_cor_lasterr.h"

@@ -1,4 +1,5 @@
 // Peers that restart under running LSPs, and what the smoothing afterwards keeps, repairs and ages.
+#include <algorithm>
 #include <gtest/gtest.h>
 
 #include "core/smooth/rsvp_cor_ha_smooth.h"

@@ -1,5 +1,6 @@
 // Packets of the kinds that have brought down other routers, through both passes of every message.
 #include "tests/basic/codec/decode_test.h"
+#include <algorithm>
 
 namespace
 {

@@ -1,5 +1,6 @@
 // The first pass over a received message: where it ends, which orders it accepts, what it takes along.
 #include "basic/codec/rsvp_bas_decode_msgpart.h"
+#include <algorithm>
 
 #include "include/rsvp_local.h"
 #include "tests/basic/codec/outcome.h"

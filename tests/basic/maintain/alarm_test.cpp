@@ -1,5 +1,6 @@
 // Alarms as the platform's alarm service gets them.
 #include "basic/maintain/rsvp_bas_fm.h"
+#include <algorithm>
 
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/maintain/rsvp_bas_fm_conflict.h"

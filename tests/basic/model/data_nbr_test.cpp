@@ -113,6 +113,7 @@ TEST_F(NbrTest, DeletionReleasesAllItHoldsInOrder)
               "stop timer\nstop timer\n"                                     // node identifier, delayed deletion
               "stop timer\n"                                                 // summary refresh
               "Delete rsvp srefresh cb\n"
+              "stop timer\nstop timer\n" // integrity
               "Send Nbr sock inet session begin\n");
     EXPECT_EQ(local->reliable.authPeerCount, 0u);
     EXPECT_EQ(local->model.NbrCount, 0u);

@@ -5,6 +5,7 @@
 
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
+#include "core/reliable/rsvp_cor_auth_window.h"
 #include "include/rsvp_type_addr.h"
 #include "include/rsvp_type_auth.h"
 #include "include/rsvp_type_if.h"
@@ -29,12 +30,11 @@ class AuthTest : public LocalDataTest
     AuthTest() { EXPECT_EQ(RSVP_KeyChInit(local), RSVP_OK); }
     ~AuthTest() override { KEYCH_DeInitialize(local->reliable.keychainLib); }
 
-    static RSVP_CFG_AUTH_S Key(const char *key, const char *secret = "")
+    static RSVP_CFG_AUTH_S Key(const char *key)
     {
         RSVP_CFG_AUTH_S auth{};
         auth.mode = RSVP_AUTH_MODE_KEY;
         EncryptSecret(key, CRYPT_LABEL_AUTH).copy(auth.keyText, sizeof(auth.keyText) - 1);
-        std::memcpy(auth.handshakeSecret, secret, std::strlen(secret));
         return auth;
     }
     static RSVP_CFG_AUTH_S Keychain()
@@ -46,18 +46,19 @@ class AuthTest : public LocalDataTest
     }
 
     // The message with its digest, behind an IP header that no digest covers.
-    std::string Digest(const RSVP_CFG_AUTH_S &auth, uint32_t purpose, const std::string &message)
+    std::string Digest(const RSVP_CFG_AUTH_S &auth, const std::string &message)
     {
         Bytes packet = FromHex("46c00000 00000000 402e0000 0a000001 0a000009 94040000" + message);
         RSVP_PKT_INFO_S pkt{};
         pkt.pucPkt = packet.data();
         pkt.usPktLen = static_cast<uint16_t>(packet.size());
         pkt.usIpHdrLen = 24;
-        RSVP_CalcDigest(&auth, &pkt, purpose, local);
+        result = RSVP_CalcDigest(&auth, &pkt, local);
         return ToHex(packet.data() + 24, packet.size() - 24);
     }
 
     KeychainStore keychains{router};
+    uint32_t result = RSVP_OK; // of the last digest
 };
 
 // An Ack with INTEGRITY and one more object; '5' stands where a digest goes.
@@ -65,11 +66,6 @@ const std::string kBefore = "100d0000ff000034"
                             "0024040180000102030405060000000500000001";
 const std::string kBehind = "0008d20301020304";
 const std::string kOldDigest(32, '5');
-
-const std::string kChallenge = "10190000ff00001c"
-                               "00144001"
-                               "0000"
-                               "010203040506";
 } // namespace
 
 TEST_F(AuthTest, HmacMd5) // RFC 2202
@@ -83,23 +79,8 @@ TEST_F(AuthTest, HmacMd5) // RFC 2202
 
 TEST_F(AuthTest, DigestCoversTheMessageWithItsOwnFieldZero)
 {
-    EXPECT_EQ(Digest(Key("secret"), RSVP_DIGEST_INTEGRITY, kBefore + kOldDigest + kBehind),
+    EXPECT_EQ(Digest(Key("secret"), kBefore + kOldDigest + kBehind),
               kBefore + "a68f584ea96e82150d58b0db366bca8c" + kBehind);
-}
-
-TEST_F(AuthTest, CookieIsMadeWithTheSecretOfTheHandshake)
-{
-    std::string spoiled = kChallenge;
-    spoiled.replace(4, 4, "ffff"); // a checksum: not part of the cookie
-    const std::string oldCookie(16, '5');
-    EXPECT_EQ(Digest(Key("secret"), RSVP_DIGEST_COOKIE, spoiled + oldCookie), kChallenge + "ae2ee9eaa267066e");
-    EXPECT_EQ(Digest(Key("secret", "12345678901"), RSVP_DIGEST_COOKIE, spoiled + oldCookie),
-              kChallenge + "42ce090c41e80968");
-
-    keychains.SetKey(kKeychain, {2, KEYCH_HMAC_SHA256, "Jefe", {}, {}});
-    RSVP_CFG_AUTH_S auth = Keychain();
-    auth.handshakeSecret[0] = 'x'; // not with a keychain
-    EXPECT_EQ(Digest(auth, RSVP_DIGEST_COOKIE, spoiled + oldCookie), kChallenge + "fdad34a27b680e23");
 }
 
 TEST_F(AuthTest, KeychainGivesIdentifierLengthAndDigest)
@@ -116,13 +97,12 @@ TEST_F(AuthTest, KeychainGivesIdentifierLengthAndDigest)
     EXPECT_EQ(RSVP_GetAuthDigstLen(&auth, local), 32u);
     const std::string longer = "100d0000ff000044"
                                "0034040180000000000000020000000500000001";
-    EXPECT_EQ(Digest(auth, RSVP_DIGEST_INTEGRITY, longer + kOldDigest + kOldDigest + kBehind),
+    EXPECT_EQ(Digest(auth, longer + kOldDigest + kOldDigest + kBehind),
               longer + "62484fcc4ad1b730f58388765f208aaf15a85094a6e086572ef0f024eace0891" + kBehind);
 
     keychains.SetCompatible(kKeychain, true);
     EXPECT_EQ(RSVP_GetAuthDigstLen(&auth, local), 16u);
-    EXPECT_EQ(Digest(auth, RSVP_DIGEST_INTEGRITY, kBefore + kOldDigest + kBehind),
-              kBefore + "72420eb37de3f48fa869321f48458e26" + kBehind);
+    EXPECT_EQ(Digest(auth, kBefore + kOldDigest + kBehind), kBefore + "72420eb37de3f48fa869321f48458e26" + kBehind);
 }
 
 TEST_F(AuthTest, DigestThatCannotBeMadeStaysZero)
@@ -130,12 +110,14 @@ TEST_F(AuthTest, DigestThatCannotBeMadeStaysZero)
     RSVP_CFG_AUTH_S auth = Key("secret");
     const std::string zeros(32, '0');
     auth.keyText[9] ^= 1;
-    EXPECT_EQ(Digest(auth, RSVP_DIGEST_INTEGRITY, kBefore + kOldDigest + kBehind), kBefore + zeros + kBehind);
+    EXPECT_EQ(Digest(auth, kBefore + kOldDigest + kBehind), kBefore + zeros + kBehind);
+    EXPECT_EQ(result, RSVP_ERR);
     auth.mode = 0; // neither key nor keychain
     auth.keyText[0] = 0;
-    EXPECT_EQ(Digest(auth, RSVP_DIGEST_INTEGRITY, kBefore + kOldDigest + kBehind), kBefore + zeros + kBehind);
+    EXPECT_EQ(Digest(auth, kBefore + kOldDigest + kBehind), kBefore + zeros + kBehind);
+    EXPECT_EQ(result, RSVP_ERR);
     // No room for a digest: the packet stays as it is.
-    EXPECT_EQ(Digest(Key("secret"), RSVP_DIGEST_INTEGRITY, kBefore + "55555555"), kBefore + "55555555");
+    EXPECT_EQ(Digest(Key("secret"), kBefore + "55555555"), kBefore + "55555555");
 }
 
 TEST_F(AuthTest, AddressStartsWithAKeyIdentifierOfItsOwn)
@@ -215,4 +197,45 @@ TEST_F(AuthTest, PeerGoesBeforeInterface)
     EXPECT_EQ(RSVP_GetMatchingAuthInfo(nullptr, &auth, nullptr, 0, local), RSVP_OK);
     EXPECT_EQ(auth, nullptr);
     RSVP_DeleteIfEntryByPointer(ifEntry, local);
+}
+
+TEST_F(AuthTest, WindowTakesEachNumberOnce)
+{
+    constexpr uint64_t kWrap = uint64_t{1} << 32;
+    constexpr uint64_t kTop = uint64_t{1} << 63;
+    const struct {
+        const char *name;
+        uint32_t size;
+        bool hasHandshake;
+        std::vector<uint64_t> numbers;
+        const char *verdicts; // + taken, - dropped, ? challenged
+    } rows[] = {
+        {"late ones", 4, false, {100, 97, 98, 99, 97, 99, 100, 96}, "++++----"},
+        {"moving", 4, false, {100, 99, 98, 97, 103, 101, 102, 100, 99}, "+++++++--"},
+        {"leaping", 4, false, {100, 99, 104, 103, 100}, "++++-"},
+        {"across the low word", 3, false, {kWrap - 1, kWrap, kWrap + 1, kWrap - 1, kWrap}, "+++--"},
+        {"top bit", 4, false, {kTop + 5, kTop + 6, 7}, "++-"},
+        {"one slot", 1, false, {5, 5, 4}, "+++"},
+        {"one slot, handshake", 1, true, {5, 5, 4, 6}, "+-?+"},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        RSVP_CFG_AUTH_S auth{.windowSize = row.size};
+        RSVP_AUTH_WINDOW_S *window = nullptr;
+        ASSERT_EQ(RSVP_ResizeAuthWindow(&window, &auth, local), RSVP_OK);
+        std::string verdicts;
+        for (uint64_t number : row.numbers) {
+            bool isChallenged = false;
+            const uint32_t ret = RSVP_ProcAuthWindow(window, number, row.hasHandshake, &isChallenged, local);
+            verdicts += ret != RSVP_OK ? '-' : isChallenged ? '?' : '+';
+        }
+        EXPECT_EQ(verdicts, row.verdicts);
+
+        const uint64_t highest = RSVP_HighestSeqNum(window);
+        auth.windowSize = 8;
+        ASSERT_EQ(RSVP_ResizeAuthWindow(&window, &auth, local), RSVP_OK);
+        EXPECT_EQ(RSVP_HighestSeqNum(window), highest);
+        EXPECT_EQ(std::count(window->slots, window->slots + 8, 0), 7);
+        RSVP_Free(&window, local);
+    }
 }
