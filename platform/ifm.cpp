@@ -344,10 +344,10 @@ void InterfaceManager::TellChanges()
                 if ((i >= told.size() || told[i] != items[i]) && !(isTeLink && ifIndex == IFM_NO_INTERFACE))
                     tell(ifIndex, items[i]);
         }
-        for (const auto &[ifIndex, items] : subscription.told) // a TE link that is none any more: down, without values
+        for (const auto &[ifIndex, items] : subscription.told) // a TE link that is none any more: without values
             if (isTeLink && ifIndex != IFM_NO_INTERFACE && !now.contains(ifIndex))
                 for (const uint16_t type : subscription.types)
-                    tell(ifIndex, ItemOf(type, node.Find(ifIndex)));
+                    tell(ifIndex, ItemOf(type, nullptr));
         subscription.told = std::move(now);
         if (!msg.empty())
             Post(pid, std::move(msg));

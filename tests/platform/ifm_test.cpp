@@ -213,12 +213,13 @@ TEST(InterfaceManager, QueriesAndTeLinks)
     ASSERT_EQ(changes.size(), 2u);
     const auto expected = [&](const Bytes &id, const Bytes &state) {
         Bytes units;
-        for (const Bytes &part : {teLinks, Be({0, 2, 1114, 8}), id, teLinks, Be({0, 2, 1110, 4}), state})
+        for (const Bytes &part : {teLinks, Be({0, 2}), id, teLinks, Be({0, 2}), state})
             units.insert(units.end(), part.begin(), part.end());
         return units;
     };
-    EXPECT_EQ(Bytes(changes[0].begin() + 20, changes[0].end()), expected(Be({0, 7, 0x0202, 0x0202}), Be({0, 1})));
-    EXPECT_EQ(Bytes(changes[1].begin() + 20, changes[1].end()), expected(Be({0, 0, 0, 0}), Be({0, 0})));
+    EXPECT_EQ(Bytes(changes[0].begin() + 20, changes[0].end()),
+              expected(Be({1114, 8, 0, 7, 0x0202, 0x0202}), Be({1110, 4, 0, 1})));
+    EXPECT_EQ(Bytes(changes[1].begin() + 20, changes[1].end()), expected(Be({1114, 0}), Be({1110, 0})));
 }
 
 namespace
