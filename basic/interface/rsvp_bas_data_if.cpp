@@ -298,8 +298,11 @@ uint32_t RSVP_UpdateLoopbackIfEntry(RSVP_IFENTRY_S *ifEntry, const RSVP_IFM_ADDR
 static void MoveToLoopback(RSVP_ADDR_S *addr, RSVP_IFENTRY_S *ifEntry, const RSVP_IFM_ADDR_S *record,
                            RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_IFENTRY_S *oldEntry = RSVP_FindIfEntry(addr->ifIndex, local))
+    if (RSVP_IFENTRY_S *oldEntry = RSVP_FindIfEntry(addr->ifIndex, local)) {
         RSVP_ListRemove(oldEntry->addrList, addr);
+        if (oldEntry != ifEntry && oldEntry->MainIpAddr == addr->address)
+            RSVP_RemoveMainIpAddr(oldEntry, local);
+    }
     addr->conflictIfIndex = RSVP_NO_IF;
     addr->prefixLen = record->prefixLen;
     addr->agingState = 0;

@@ -331,6 +331,7 @@ uint32_t RSVP_UpdateLsrIdIpAddr(RSVP_ADDR_S *addr, uint32_t lsrId, RSVP_LOCAL_DA
     if (!addr->listNode.next) {
         addr->ifIndex = RSVP_NO_IF;
         RSVP_ListPushFront(defaultEntry->addrList, addr);
+        EnsureSendAuth(addr, local);
     } else if (ifEntry && ifEntry->ucIfPhyType == RSVP_IF_LOOPBACK) {
         TakeFromLoopback(addr, ifEntry, defaultEntry, local);
     }

@@ -78,8 +78,10 @@ uint32_t RSVP_CheckBcModelSwitch(const RSVP_PSB_S *psb, const RSVP_JOB_CB_S *job
     const RSVP_CLASSTYPE_S &classType = psb->lsp->classType;
     if (RSVP_IsEgress(psb) || classType.count == 0)
         return RSVP_OK;
-    if (job->param[NEW_MODEL] == RSVP_BC_NONE)
-        return classType.classType == 0 ? RSVP_OK : RSVP_ERR;
+    if (job->param[NEW_MODEL] == RSVP_BC_NONE) {
+        const bool fitsAgain = local->config.isDsteEnabled != 0 && CheckMapping(psb, local) == RSVP_OK;
+        return classType.classType == 0 || fitsAgain ? RSVP_OK : RSVP_ERR;
+    }
     return job->param[OLD_MODEL] == RSVP_BC_EMAM && CheckMapping(psb, local) == RSVP_OK ? RSVP_OK : RSVP_ERR;
 }
 

@@ -113,6 +113,8 @@ uint32_t RSVP_DelIpAddr(RSVP_IFENTRY_S *ifEntry, RSVP_ADDR_S *addr, RSVP_LOCAL_D
 {
     if (RSVP_AnyNull({ifEntry, addr, local}))
         return RSVP_ERR;
+    if (RSVP_TreeFind(local->interface.teLinkTree, addr->address) == addr) // the id of a TE link is no address
+        return RSVP_OK;
     RSVP_ListRemove(ifEntry->addrList, addr);
     if (addr->address == ifEntry->MainIpAddr)
         RSVP_RemoveMainIpAddr(ifEntry, local);

@@ -253,6 +253,7 @@ uint32_t RSVP_DelTeLink(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
     ifEntry->teLinkEnable = 0;
     RSVP_TRACE(RSVP_DBG_EVENT, "Delete Telink, IfIndex = 0x%x", ifIndex);
     RSVP_UndoConfigKeychainOnIf(ifIndex, local);
+    RSVP_SetLmpPeer(ifEntry, 0, local);
 
     if (!RSVP_IsMaster(local)) {
         ifEntry->sockBindState = RSVP_BINDSOCK_UNBOUND;

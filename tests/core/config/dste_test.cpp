@@ -82,3 +82,14 @@ TEST_F(DiffServTe, EachChangeIsCheckedAgainstAllLsps)
     lab.RunFor(60s);
     EXPECT_EQ(tem.UpCount(), 100u) << "class type 0 needs no DS-TE";
 }
+
+TEST_F(DiffServTe, SwitchingItOnAgainStopsTheDeletions)
+{
+    tem.CreateMany({.to = "C", .kbits = 1, .classType = 1}, 200);
+    lab.RunFor(5s);
+    Unconfigure(lab["B"], DsteModelConfig{});
+    ASSERT_TRUE(lab.RunUntil([&] { return lab["B"].lsc.CrossConnects().size() < 200; }, 10s));
+    Configure(lab["B"], DsteModelConfig{});
+    lab.RunFor(60s);
+    EXPECT_GT(tem.UpCount(), 0u);
+}

@@ -236,3 +236,28 @@ TEST_F(Interfaces, TeLinksComeChangeAndGoAndShareTheirPeer)
     EXPECT_FALSE(RSVP_TreeFind(Local()->hello.nodeIdNbrTree, kPeer));
     EXPECT_TRUE(RSVP_TreeIsEmpty(Local()->model.telinkNbrTree));
 }
+
+TEST_F(Interfaces, ATeLinkKeepsItsIdWhenItIsToldOfNoAddress)
+{
+    Interface &link = Add("10.8.0.1/32");
+    link.addresses.clear();
+    link.teLink = {.linkId = 11, .neighbour = 21, .state = 1, .controlIf = 2};
+    Changed();
+    Configure(b, TeLinkConfig{.ifIndex = link.index});
+    Changed();
+    EXPECT_TRUE(RSVP_TreeFind(Local()->interface.teLinkTree, 11u));
+    EXPECT_EQ(Entry(link.index)->MainIpAddr, 11u);
+}
+
+TEST_F(Interfaces, AnAddressThatMovesToALoopbackLeavesItsInterface)
+{
+    const uint32_t old = Add("10.7.7.7/32").index;
+    Configure(b, InterfaceConfig{.ifIndex = old});
+    Changed();
+    ASSERT_EQ(Entry(old)->MainIpAddr, ParseAddress("10.7.7.7"));
+    const uint32_t loopback = Add("10.7.7.7/32").index;
+    Configure(b, LoopbackConfig{loopback});
+    Changed();
+    EXPECT_EQ(OwnerOf("10.7.7.7"), loopback);
+    EXPECT_EQ(Entry(old)->MainIpAddr, 0u);
+}
