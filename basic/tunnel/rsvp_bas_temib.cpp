@@ -45,13 +45,15 @@ uint32_t RSVP_TEMIB_CreateTunnelTable(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     return RSVP_OK;
 }
 
+// An LSP node may hold the leaves of several senders; each sender has a row of its own.
 static RSVP_PSB_S *FindOtherConnectedLeaf(const RSVP_PSB_S *leaving, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_LSP_NODE_S *lsp = RSVP_IsP2mp(leaving) ? RSVP_FindLspNode(&leaving->leafKey, local) : nullptr;
     if (!lsp)
         return nullptr;
     for (RSVP_PSB_S &psb : lsp->psbTree)
-        if (&psb != leaving && psb.LsrRole == RSVP_LSR_TRANSIT && RSVP_IsFullyConnected(&psb))
+        if (&psb != leaving && psb.leafKey.sender == leaving->leafKey.sender && psb.LsrRole == RSVP_LSR_TRANSIT &&
+            RSVP_IsFullyConnected(&psb))
             return &psb;
     return nullptr;
 }

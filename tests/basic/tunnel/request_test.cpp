@@ -540,4 +540,18 @@ TEST_F(TemRequest, TunnelTableKeepsTheRowOfATreeUntilItsLastLeafGoes)
     RSVP_DeletePsb(&leaves[1], local);
     EXPECT_TRUE(RSVP_TreeIsEmpty(table));
 }
+
+TEST_F(TemRequest, TunnelTableHandsNoRowToTheLeafOfAnotherSender)
+{
+    RSVP_PSB_S *leaves[2];
+    for (uint32_t i = 0; i < 2; i++) {
+        leaves[i] = AddPsb({.cType = RSVP_SESSION_P2MP, .leaf = kEgress + i, .subGroup = 1});
+        leaves[i]->leafKey.sender += i;
+        Connect(leaves[i]);
+        EXPECT_EQ(RSVP_TEMIB_CreateTunnelTable(leaves[i], local), RSVP_OK);
+    }
+    for (RSVP_PSB_S *&leaf : leaves)
+        RSVP_DeletePsb(&leaf, local);
+    EXPECT_TRUE(RSVP_TreeIsEmpty(local->tunnel.temibTunnelTree));
+}
 } // namespace
