@@ -731,6 +731,17 @@ TEST_F(LspTree, ReservesTheSharedLinkOnceAndLosesOnlyThePreemptedBranch)
     EXPECT_EQ(lab.Trace(tree), "A > B 2000 > D 4000");
 }
 
+TEST_F(LspTree, EveryLeafAsksAgainAfterTheLabelControllerHasRestarted)
+{
+    LabelController &lsc = lab["B"].lsc;
+    lsc.Ignore(LabelController::kReserve);
+    Grow();
+    lsc.Restart(1s);
+    lsc.OnRequest(LabelController::kReserve, nullptr);
+    lab.RunFor(5s);
+    EXPECT_EQ(lab.Trace(tree), "A > B 2000 (> C 3000) (> D 4000)");
+}
+
 TEST_F(LspTree, GoesWhenP2mpIsSwitchedOff)
 {
     Grow();
