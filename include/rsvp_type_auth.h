@@ -16,14 +16,13 @@ enum : uint8_t { // mode of a configuration
 
 // Hangs from an interface entry or from a configured peer.
 struct RSVP_CFG_AUTH_S {
-    char keyText[433];           // the key, encrypted and zero-terminated; empty when none is configured
-    uint8_t handshake;           // 1 when Challenge and Response are on
-    uint8_t handshakeSecret[12]; // carried from the configuration; cookies are random
-    uint32_t windowSize;         // sequence numbers that a receive window remembers, at least 1
-    uint32_t uiAuthLifeTime;     // ms that a neighbour's receive state lives without an accepted packet
-    uint8_t mode;                // RSVP_AUTH_MODE_; 0 with neither key nor keychain, which no packet passes
-    uint8_t extra;               // carried from the configuration, not evaluated
-    uint16_t keychainId;         // 0 when none
+    char keyText[433];       // the key, encrypted and zero-terminated; empty when none is configured
+    uint8_t handshake;       // 1 when Challenge and Response are on
+    uint32_t windowSize;     // sequence numbers that a receive window remembers, at least 1
+    uint32_t uiAuthLifeTime; // ms that a neighbour's receive state lives without an accepted packet
+    uint8_t mode;            // RSVP_AUTH_MODE_; 0 with neither key nor keychain, which no packet passes
+    uint8_t extra;           // carried from the configuration, not evaluated
+    uint16_t keychainId;     // 0 when none
 };
 
 enum : uint8_t { // messages owed to a neighbour until its node identifier is known

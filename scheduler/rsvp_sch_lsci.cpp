@@ -27,13 +27,6 @@
 
 static constexpr RSVP_SOURCE_S kSource{1104, "rsvp_sch_lsci"};
 
-static RSVP_PEER_MSG_HEAD_S HeadOf(const uint8_t *msg)
-{
-    RSVP_PEER_MSG_HEAD_S head;
-    RSVP_OpenPeerMsg(msg, &head);
-    return head;
-}
-
 static uint32_t RefuseLength(uint32_t length, RSVP_LOCAL_DATA_S *local)
 {
     return RSVP_FAIL("Invalid packet length(= %u), failed to decode LSC message.", length);
@@ -71,7 +64,7 @@ void RSVP_ProcLscRegisterMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({msg, local}))
         return;
     RSVP_TRACE(RSVP_DBG_EVENT, "[RSVP_HA]: Process register MSG from LSC.");
-    RSVP_PEER_MSG_HEAD_S head = HeadOf(msg);
+    RSVP_PEER_MSG_HEAD_S head = RSVP_PeerMsgHead(msg);
     if ((head.flags & RSVP_PEER_FLAG_RESPONSE) == 0)
         return;
     RSVP_TRACE(RSVP_DBG_EVENT, "[RSVP]: Received register response from LSC.");
@@ -201,7 +194,7 @@ static void StartBatch(const uint8_t *msg, uint32_t request, uint16_t result, RS
 {
     if (!RSVP_IsLscReady(local))
         return;
-    RSVP_SendLscRspMsgTommgr(request, result, HeadOf(msg).number, local);
+    RSVP_SendLscRspMsgTommgr(request, result, RSVP_PeerMsgHead(msg).number, local);
     RSVP_HA_ProcLscBatchUpdateRequest(msg, request, local);
 }
 
@@ -210,7 +203,7 @@ void RSVP_ProcLscSmoothRequest(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
     constexpr uint16_t kSmoothAccepted = 0;
     if (RSVP_AnyNull({msg, local}))
         return;
-    if ((HeadOf(msg).flags & RSVP_PEER_FLAG_RESPONSE) != 0)
+    if ((RSVP_PeerMsgHead(msg).flags & RSVP_PEER_FLAG_RESPONSE) != 0)
         RSVP_TRACE(RSVP_DBG_EVENT, "RSVP should not receive SmoothReq_Rsp Msg from LSC.");
     else
         StartBatch(msg, RSVP_LSC_SMOOTH_REQUEST, kSmoothAccepted, local);

@@ -18,13 +18,6 @@
 
 static constexpr RSVP_SOURCE_S kSource{1108, "rsvp_sch_temrsvpi"};
 
-static RSVP_PEER_MSG_HEAD_S HeadOf(const uint8_t *msg)
-{
-    RSVP_PEER_MSG_HEAD_S head;
-    RSVP_OpenPeerMsg(msg, &head);
-    return head;
-}
-
 static bool IsResponse(const RSVP_PEER_MSG_HEAD_S &head)
 {
     return (head.flags & RSVP_PEER_FLAG_RESPONSE) != 0;
@@ -79,7 +72,7 @@ uint32_t RSVP_VerifyTransNumForTemMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *loc
 {
     if (RSVP_AnyNull({msg, local}))
         return RSVP_ERR;
-    const RSVP_PEER_MSG_HEAD_S head = HeadOf(msg);
+    const RSVP_PEER_MSG_HEAD_S head = RSVP_PeerMsgHead(msg);
     if (!RSVP_IsTemControl(head.type) || !IsResponse(head))
         return RSVP_OK;
     RSVP_TRACE(RSVP_DBG_EVENT, "Verify trans num for tem ack msg, msg type: %u, first tlv type: %u, trans num: %u.",
@@ -103,7 +96,7 @@ uint32_t RSVP_VerifyNumForTemMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({msg, local}))
         return RSVP_ERR;
-    const RSVP_PEER_MSG_HEAD_S head = HeadOf(msg);
+    const RSVP_PEER_MSG_HEAD_S head = RSVP_PeerMsgHead(msg);
     if (head.type == RSVP_TEM_FRR_BIND) // each of its answers has a number of its own
         return RSVP_OK;
     if (head.length < RSVP_PEER_HEAD_SIZE)
@@ -276,7 +269,7 @@ uint32_t RSVP_ProcTemRegisterMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({msg, local}))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_EVENT, "rsvp proc tem register msg\r\n ");
-    if (!IsResponse(HeadOf(msg)))
+    if (!IsResponse(RSVP_PeerMsgHead(msg)))
         return RSVP_OK;
     APPMMGR_ResetInstance(local->peers.tem.inst, local);
     APPMMGR_SetPeerStatus(local->peers.tem.inst, MMGR_PEER_UP, local);
@@ -343,7 +336,7 @@ uint32_t RSVP_ProcTemMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_ERROR, "The tem components state is unavalble, discard msg.");
         return RSVP_OK;
     }
-    const RSVP_PEER_MSG_HEAD_S head = HeadOf(msg);
+    const RSVP_PEER_MSG_HEAD_S head = RSVP_PeerMsgHead(msg);
     if (head.type >= 1 && head.type <= std::size(local->tunnel.msgTypeCount))
         RSVP_CountUp(local->tunnel.msgTypeCount[head.type - 1]);
     if (!MayTalk(head.type, local)) {

@@ -15,6 +15,7 @@
 #include "basic/tunnel/rsvp_bas_tem.h"
 #include "core/bypass/rsvp_cor_frr_bind.h"
 #include "core/lsp/rsvp_cor_act.h"
+#include "core/path/rsvp_cor_path_obj.h"
 #include "core/path/rsvp_cor_ptear_queue.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_count.h"
@@ -134,7 +135,7 @@ static uint32_t FillPathTear(RSVP_PATHTEAR_PART_S &tear, const RSVP_SESSIONENTRY
     tear.session = session->key;
     tear.hop = RSVP_NoHopForTem(session->key.flags);
     tear.senderTemplate = sender;
-    if (!RSVP_AddS2lDescForTem(tear.s2lList, leafDest, local))
+    if (!RSVP_AppendS2L(tear.s2lList, leafDest, local))
         return RSVP_FAIL("Failed to malloc memory for S2L Desc Node!");
     return RSVP_OK;
 }

@@ -110,6 +110,13 @@ inline RSVP_READER_S RSVP_OpenPeerMsg(const uint8_t *msg, RSVP_PEER_MSG_HEAD_S *
     return RSVP_OpenPeerMsg(msg, static_cast<size_t>(msg[0] << 8 | msg[1]), head);
 }
 
+inline RSVP_PEER_MSG_HEAD_S RSVP_PeerMsgHead(const uint8_t *msg)
+{
+    RSVP_PEER_MSG_HEAD_S head;
+    RSVP_OpenPeerMsg(msg, &head);
+    return head;
+}
+
 // Runs a field list of up to 96 bytes over a value that may be shorter: what is missing reads as zeros.
 //   RSVP_ReadPadded(tlv.value, [&](auto &io) { RSVP_WireP2pLspKey(io, key); });
 void RSVP_ReadPadded(const RSVP_READER_S &value, auto fields)

@@ -11,6 +11,7 @@
 #include "basic/tunnel/rsvp_bas_encdec_gmpls.h"
 #include "basic/tunnel/rsvp_bas_encdec_temrsvpi_route.h"
 #include "basic/tunnel/rsvp_bas_tem.h"
+#include "core/path/rsvp_cor_path_obj.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_type_orlu.h"
@@ -182,7 +183,7 @@ uint32_t RSVP_TEMRSVPI_DecTlvS2lSubLSP(const RSVP_PEER_TLV_S &tlv, RSVP_LIST_S<R
     uint32_t leafDest;
     WIRE_U32(leafDest);
     RSVP_DbgSetS2lDest(leafDest, local);
-    RSVP_S2L_DESC_NODE_S *s2l = RSVP_AddS2lDescForTem(s2lList, leafDest, local);
+    RSVP_S2L_DESC_NODE_S *s2l = RSVP_AppendS2L(s2lList, leafDest, local);
     if (!s2l)
         return RSVP_FAIL("Failed to malloc memory for S2L Desc Node!");
 
@@ -351,7 +352,7 @@ uint32_t RSVP_DecTlvSubCreateLsp(const RSVP_PEER_TLV_S &tlv, RSVP_COMM_MSG_S *ms
         return RSVP_ERR;
     }
     RSVP_FillLSPKeyForDec(key, msg, local);
-    if (key.cType != RSVP_SESSION_P2MP && !RSVP_AddS2lDescForTem(msg->path.s2lList, key.destination, local))
+    if (key.cType != RSVP_SESSION_P2MP && !RSVP_AppendS2L(msg->path.s2lList, key.destination, local))
         return RSVP_FAIL("S2lDesc MemAlloc Failed!\r\n");
 
     auto decode = [&](const RSVP_PEER_TLV_S &sub) {
@@ -460,7 +461,7 @@ uint32_t RSVP_DecTlvPathErr(const RSVP_PEER_TLV_S &tlv, RSVP_COMM_MSG_S *msg, RS
     pathErr.senderTemplate = RSVP_SenderOfTemKey(key);
     RSVP_MarkPresent(msg, RSVP_HAS_SENDER_TEMPLATE | RSVP_HAS_ERROR_SPEC);
     msg->inIfIndex = RSVP_NONE;
-    if (!RSVP_AddS2lDescForTem(pathErr.s2lList, key.destination, local))
+    if (!RSVP_AppendS2L(pathErr.s2lList, key.destination, local))
         return RSVP_FAIL("S2lDesc MemAlloc Failed!\r\n");
     return RSVP_OK;
 }

@@ -87,17 +87,6 @@ void RSVP_FillLSPKeyForDec(const RSVP_P2P_LSP_KEY_S &key, RSVP_COMM_MSG_S *msg, 
     RSVP_DbgSetLspId(key.lspId, local);
 }
 
-RSVP_S2L_DESC_NODE_S *RSVP_AddS2lDescForTem(RSVP_LIST_S<RSVP_S2L_DESC_NODE_S> &s2lList, uint32_t destination,
-                                            RSVP_LOCAL_DATA_S *local)
-{
-    auto *s2l = RSVP_New<RSVP_S2L_DESC_NODE_S>(RSVP_MEM_SIGNAL, local);
-    if (!s2l)
-        return nullptr;
-    s2l->destination = destination;
-    RSVP_ListPushBack(s2lList, s2l);
-    return s2l;
-}
-
 void RSVP_FillS2lLspKeyForTem(const RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE_S *s2l, RSVP_S2L_LEAF_KEY_S *key,
                               RSVP_LOCAL_DATA_S *local)
 {

@@ -24,9 +24,6 @@ template <class Node> Node *RSVP_FirstOrNewNode(RSVP_LIST_S<Node> &list, RSVP_LO
             RSVP_ListPushBack(list, node);
     return RSVP_ListFirst(list);
 }
-// Appends a descriptor; null when memory is short.
-RSVP_S2L_DESC_NODE_S *RSVP_AddS2lDescForTem(RSVP_LIST_S<RSVP_S2L_DESC_NODE_S> &s2lList, uint32_t destination,
-                                            RSVP_LOCAL_DATA_S *local);
 
 // Completes a decoded create request. SENDER_TSPEC stays unmarked for a switching type that has none.
 void RSVP_FillPathComPartFromTem(RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);

@@ -33,11 +33,6 @@ static constexpr uint32_t kPlainUpdate = 0; // of the label controller
 
 // One LSP
 
-static bool IsDetourNode(const RSVP_PSB_NBR_NODE_S *node)
-{
-    return (node->FrrRole & (RSVP_ROLE_MAIN_XC | RSVP_ROLE_DETOUR_XC)) != 0;
-}
-
 // A neighbour that is restarting gets its messages from graceful restart.
 static bool IsSendingPath(const RSVP_PSB_S *psb, const RSVP_NBR_S *downNbr)
 {
@@ -155,7 +150,7 @@ uint32_t RSVP_BkgdUpdateMtu(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
     const auto renew = [&](RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node) {
         if (!RSVP_IsIngress(psb) && !IsPathMtuChanged(psb, job->param[0], RSVP_EffectiveMtu(ifEntry, local)))
             return;
-        if (IsDetourNode(node))
+        if (RSVP_IsDetourNode(node))
             RenewDetour(psb, node, RSVP_UpdateLspMtu, local);
         else
             RenewMainLsp(nbr, psb, local);
@@ -201,7 +196,7 @@ void RSVP_ProcGlobalMtuIndependentChange(const RSVP_NBR_S *downNbr, RSVP_PSB_S *
 {
     if (RSVP_AnyNull({node}))
         return;
-    if (IsDetourNode(node))
+    if (RSVP_IsDetourNode(node))
         RSVP_ProcDetourForMtuIndependentChange(psb, node, local);
     else
         RSVP_ProcNotDetourForMtuIndependentChange(downNbr, psb, local);

@@ -25,6 +25,7 @@
 #include "core/path/rsvp_cor_path_send.h"
 #include "core/path/rsvp_cor_path_update.h"
 #include "core/path/rsvp_cor_path_update_obj.h"
+#include "core/resv/rsvp_cor_resv_mtu.h"
 #include "core/resv/rsvp_cor_resv_send.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
 #include "include/rsvp_error_spec.h"

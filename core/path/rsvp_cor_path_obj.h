@@ -46,12 +46,6 @@ template <class Record> uint32_t RSVP_KeepRecord(Record **kept, const Record &re
     return RSVP_OK;
 }
 
-// The smaller of two MTUs, where 0 means unknown.
-constexpr uint32_t RSVP_SmallerMtu(uint32_t a, uint32_t b)
-{
-    return a == 0 || (b != 0 && b < a) ? b : a;
-}
-
 // Appends a descriptor to a message that is being formed; null when memory is short.
 RSVP_S2L_DESC_NODE_S *RSVP_AppendS2L(RSVP_LIST_S<RSVP_S2L_DESC_NODE_S> &s2lList, uint32_t destination,
                                      RSVP_LOCAL_DATA_S *local);

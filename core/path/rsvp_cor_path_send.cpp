@@ -21,6 +21,7 @@
 #include "core/path/rsvp_cor_path_gmpls.h"
 #include "core/path/rsvp_cor_path_obj.h"
 #include "core/path/rsvp_cor_perr.h"
+#include "core/resv/rsvp_cor_resv_mtu.h"
 #include "core/resv/rsvp_cor_resv_rro.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
 #include "include/rsvp_assert.h"

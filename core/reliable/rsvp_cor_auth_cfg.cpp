@@ -160,8 +160,6 @@ void RSVP_RecordAuthData(RSVP_CFG_AUTH_S *auth, const RSVP_CFG_AUTH_S *request, 
     auth->extra = request->extra;
     if (request->keyText[0] != '\0')
         memcpy(auth->keyText, request->keyText, sizeof(auth->keyText));
-    if (request->handshake == 1 && request->handshakeSecret[0] != 0)
-        memcpy(auth->handshakeSecret, request->handshakeSecret, sizeof(auth->handshakeSecret));
     ChooseMode(auth);
 }
 

@@ -2,6 +2,7 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
+// The smaller of two MTUs, where 0 means unknown.
 constexpr uint32_t RSVP_SmallerMtu(uint32_t a, uint32_t b)
 {
     return a == 0 || (b != 0 && b < a) ? b : a;
