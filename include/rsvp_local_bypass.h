@@ -15,11 +15,26 @@ enum : uint32_t { // srlgMode: whether a bypass tunnel avoids the SRLGs of the l
 };
 inline constexpr uint32_t RSVP_FRR_TIMER_MS = 15000; // FrrTimerInterval to begin with
 
+struct RSVP_BYPASS_TUNNEL_COUNT_S { // of the life of bypass tunnels and of their jobs
+    uint32_t updateFail;
+    uint32_t withoutRro;
+    uint32_t protIfFail;       // an interface could not be added
+    uint32_t reviveFail;       // or not be protected again
+    uint32_t overdueAutoAck;   // answers for an automatic bypass that nobody waits for
+    uint32_t skippedInUpgrade; // PSBs without facility backup
+};
+
 struct RSVP_LOCAL_BYPASS_S {
     RSVP_TREE_S<RSVP_BYPASS_TUNNEL_S, RSVP_SESSION_KEY_S> bypassTree;
     RSVP_TREE_S<RSVP_PROT_IF_INFO_S, uint32_t> protIfTree;
-    RSVP_TREE_S<RSVP_PROT_IF_INFO_S, uint32_t> protIfQueues[2];            // protected interfaces with work
-    RSVP_TREE_S<RSVP_BYPASS_TUNNEL_S, RSVP_SESSION_KEY_S> bypassQueues[3]; // bypass tunnels with work
+
+    // What the background jobs have to do; nothing here is owned
+    RSVP_TREE_S<RSVP_PROT_IF_INFO_S, uint32_t> findBypassQueue;
+    RSVP_TREE_S<RSVP_PROT_IF_INFO_S, uint32_t> deleteAutoQueue;
+    RSVP_TREE_S<RSVP_BYPASS_TUNNEL_S, RSVP_SESSION_KEY_S> unbindQueue;
+    RSVP_TREE_S<RSVP_BYPASS_TUNNEL_S, RSVP_SESSION_KEY_S> mtuQueue;
+    RSVP_TREE_S<RSVP_BYPASS_TUNNEL_S, RSVP_SESSION_KEY_S> attrQueue;
+    RSVP_BYPASS_TUNNEL_COUNT_S tunnelCount;
 
     uint8_t GlobalAutoType; // automatic bypass tunnels: RSVP_AUTO_FRR_
     uint8_t p2mpAutoFrr;    // 1 on
@@ -34,17 +49,19 @@ struct RSVP_LOCAL_BYPASS_S {
     TimerId frrTimer;          // slot 36
     uint32_t FrrTimerInterval; // ms, backs off
     uint32_t frrTimerFail;     // creations that the timer service refused
-    uint32_t BaseTEDBVersion;
-    uint32_t TEDBVersion;    // as path computation last answered
-    uint32_t TedbNoChgTimes; // answers without change while a change is pending
-    uint32_t WaitUpgrdTimes; // answers while a change is pending
+    uint32_t BaseTEDBVersion;  // for which the upgrade was last started
+    uint32_t TEDBVersion;      // as path computation last answered
+    uint32_t TedbNoChgTimes;   // answers without change while a change is pending
+    uint32_t WaitUpgrdTimes;   // answers while a change is pending
     uint32_t isTedbChgPending;
-    uint16_t ProcedVersion; // for which the upgrade was last started
+    uint16_t ProcedVersion; // these two count the searches for bypasses; see RSVP_OUT_BRANCH_S
     uint16_t FrrUpgVersion;
     TimerId upgradeTimer;     // slot 83; paces the upgrades
     TimerId upgradeRateTimer; // slot 84
     uint8_t upgradeRate;      // upgrades allowed until that timer expires
-    uint16_t findPerRun;      // bypass selection
-    uint16_t unbindPerRun;    // unbinding and aging
-    char *frrDebugLog;        // owned; null until it is used
+    uint32_t upgradesSincePause;
+    bool isUpgradePending; // asked for while the upgrade paused
+    uint16_t findPerRun;   // bypass selection
+    uint16_t unbindPerRun; // unbinding and aging
+    char *frrDebugLog;     // owned; null until it is used
 };

@@ -138,6 +138,7 @@ struct RSVP_FRR_INFO_S {
     uint32_t bindSeqLow;
 
     uint8_t protectType;
+    bool isBranchBinding;     // standby: the master has marked this binding as that of the out-branch
     uint8_t isReselect;       // the upgrade walk asks for another selection
     uint8_t mergePointKind;   // 1 next hop, 2 next-next hop, 0 none
     uint8_t penultimateFlags; // 0x02 with 0x01: this node is the last but one, node protection is impossible

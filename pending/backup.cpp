@@ -120,3 +120,7 @@ uint32_t RSVP_HA_RealBkpUpdateNbr(const RSVP_NBR_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK; // no standby
 }
+
+void RSVP_HA_RealBkpUpdateBypassTunnl(const RSVP_BYPASS_TUNNEL_S *, RSVP_LOCAL_DATA_S *) {}
+
+void RSVP_HA_RealBkpDelBypassTunnl(const RSVP_BYPASS_TUNNEL_S *, RSVP_LOCAL_DATA_S *) {}

@@ -113,11 +113,11 @@ void RSVP_InitLocalTreeFrr(RSVP_LOCAL_DATA_S *local)
     RSVP_LOCAL_BYPASS_S &own = local->bypass;
     RSVP_TREE_INIT(own.bypassTree, RSVP_Compare_Bypass, key, treeNode);
     RSVP_TREE_INIT(own.protIfTree, RSVP_CompareUint32, ifIndex, treeNode);
-    RSVP_TREE_INIT(own.protIfQueues[0], RSVP_CompareUint32, ifIndex, findBypassNode);
-    RSVP_TREE_INIT(own.protIfQueues[1], RSVP_CompareUint32, ifIndex, deleteAutoNode);
-    RSVP_TREE_INIT(own.bypassQueues[0], RSVP_Compare_Sessions, key, unbindNode);
-    RSVP_TREE_INIT(own.bypassQueues[1], RSVP_Compare_Sessions, key, mtuNode);
-    RSVP_TREE_INIT(own.bypassQueues[2], RSVP_Compare_Sessions, key, attrNode);
+    RSVP_TREE_INIT(own.findBypassQueue, RSVP_CompareUint32, ifIndex, findBypassNode);
+    RSVP_TREE_INIT(own.deleteAutoQueue, RSVP_CompareUint32, ifIndex, deleteAutoNode);
+    RSVP_TREE_INIT(own.unbindQueue, RSVP_Compare_Sessions, key, unbindNode);
+    RSVP_TREE_INIT(own.mtuQueue, RSVP_Compare_Sessions, key, mtuNode);
+    RSVP_TREE_INIT(own.attrQueue, RSVP_Compare_Sessions, key, attrNode);
 }
 
 void RSVP_InitLocalTreeLogAlarm(RSVP_LOCAL_DATA_S *local)

@@ -10,6 +10,8 @@
 #include "basic/model/rsvp_bas_data_reason.h"
 #include "core/bypass/rsvp_cor_frr_auto.h"
 #include "core/bypass/rsvp_cor_frr_bind.h"
+#include "core/bypass/rsvp_cor_frr_tedb.h"
+#include "core/bypass/rsvp_cor_frr_upgrade.h"
 #include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/lsp/rsvp_cor_act_tc.h"
 #include "core/path/rsvp_cor_path_ero.h"

@@ -2,13 +2,31 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
-// Of one interface, or of all that follow the global setting when the index is RSVP_NO_IF.
-uint32_t RSVP_ProcAutoFrrEnable(uint32_t ifIndex, uint32_t kind, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcAutoFrrDisable(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local);
+struct RSVP_BIND_ACK_S;
 
-// Answers of path computation: is there a path for a better bypass, has the TE database changed, and whose are the next
-// hops of an LSP with node protection?
-uint32_t RSVP_ProcAutoUpgradePreCalcResult(const RSVP_S2L_LEAF_KEY_S *key, const RSVP_CSPF_ROUTE_RSP_S *answer,
+// 1 when an automatic bypass is allowed for the PSB and could protect it better than it is now.
+uint32_t RSVP_CheckIfNeedCreateAutoBypass(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// Parts of that decision. 1 when path computation may be asked for the LSP, and it is not being repaired.
+uint32_t RSVP_CheckIfNeedCreateAutoBypassExt(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// RSVP_OK when the bypass attributes of the interface meet the affinities of the LSP's FAST_REROUTE object.
+uint32_t RSVP_IsByassAttrAffinityOnIfMatch(const RSVP_PSB_S *psb, const RSVP_IFENTRY_S *ifEntry,
                                            RSVP_LOCAL_DATA_S *local);
-void RSVP_ProcQueryTEDBVersionResponseMsg(uint32_t version, RSVP_LOCAL_DATA_S *local);
+// The RSVP_PROTECT_ bits that an automatic bypass could give at best.
+uint8_t RSVP_CalcCreateAutoAttr(const RSVP_PSB_S *psb, const RSVP_PROT_IF_INFO_S *protIf, RSVP_LOCAL_DATA_S *local);
+// Writes a diagnostic log when a further bypass is needed because one is full.
+void RSVP_RecordCreateAutoBypassDiaglog(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// 1 when the bypass attributes of the interface, if any, have the bandwidth that the LSP wants protected.
+uint32_t RSVP_CheckBwProtectWhenBypAttEnable(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// 1 when path computation has answered for every upgrade slot.
+uint32_t RSVP_IsNeedNotifyTemCreateAutoMsg(const RSVP_TEMP_BIND_INFO_S *tempBind, RSVP_LOCAL_DATA_S *local);
+
+// The tunnel manager names the bypass: the PSB is bound to it, or waits until it is up.
+void RSVP_ProcAutoBypassCreateResponse(RSVP_PSB_S *psb, const RSVP_BIND_ACK_S *ack, RSVP_LOCAL_DATA_S *local);
+// A new record, not yet up, for the PSB's outgoing interface.
+uint32_t RSVP_AddAutoBypassTunnelAndBypassProtIf(const RSVP_SESSION_KEY_S *key, const RSVP_PSB_S *psb,
+                                                 RSVP_BYPASS_TUNNEL_S **out, RSVP_BYPASS_PROT_IF_INFO_S **outNode,
+                                                 RSVP_LOCAL_DATA_S *local);
+void RSVP_ProcFrrBindingWhenAutoBypassUp(RSVP_PSB_S *psb, const RSVP_BYPASS_PROT_IF_INFO_S *node,
+                                         const RSVP_SESSION_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+
 void RSVP_ProcAutoFrrForNextHopFrrSwitch(const RSVP_CSPF_HOP_RSP_S *answer, RSVP_LOCAL_DATA_S *local);

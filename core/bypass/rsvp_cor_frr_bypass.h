@@ -29,3 +29,28 @@ RSVP_BYPASS_TUNNEL_S *RSVP_CreateBypassTunnl(RSVP_BYPASS_REPORT_S *report, RSVP_
 uint32_t RSVP_UpdateBypassTunnl(RSVP_BYPASS_REPORT_S *report, RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local);
 // The same for a report of a batch update.
 uint32_t RSVP_SmoothBypassTunnl(RSVP_BYPASS_REPORT_S *report, RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local);
+// The two halves of an update: route, MTU, FTID and interfaces; bandwidth and the room for further LSPs.
+uint32_t RSVP_ProcBypassAttributeChange(RSVP_BYPASS_REPORT_S *report, RSVP_BYPASS_TUNNEL_S *bypass,
+                                        RSVP_LOCAL_DATA_S *local);
+void RSVP_ProcBypassResourceChange(const RSVP_BYPASS_REPORT_S *report, RSVP_BYPASS_TUNNEL_S *bypass,
+                                   RSVP_LOCAL_DATA_S *local);
+// 1 for the same three affinities.
+uint32_t RSVP_CheckBypassAffinityIsSame(const RSVP_BYPASS_ATTR_S *a, const RSVP_BYPASS_ATTR_S *b,
+                                        RSVP_LOCAL_DATA_S *local);
+// From now on the bypass protects these interfaces and no others; 'ifIndexes' may be null.
+uint32_t RSVP_UpdateProtectedIf(uint32_t count, const uint32_t *ifIndexes, RSVP_BYPASS_TUNNEL_S *bypass,
+                                RSVP_LOCAL_DATA_S *local);
+
+// The bypass protects the interface again before its LSPs there were unbound.
+uint32_t RSVP_ChgBypProtIfDelToUnbind(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_BYPASS_PROT_IF_INFO_S *node,
+                                      RSVP_LOCAL_DATA_S *local);
+
+// Unbinding is over on one interface, whose node may be freed, or on all: a bypass that is down is freed then.
+void RSVP_UpdateBypassProtIfFlagWhenUnbindFinish(RSVP_BYPASS_TUNNEL_S *bypass, uint32_t ifIndex,
+                                                 RSVP_LOCAL_DATA_S *local);
+void RSVP_UpdateBypassTunnelWhenUnbindFinish(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local);
+
+// The automatic bypass that the tunnel manager names for the PSB gets its record, and protects the PSB's interface.
+struct RSVP_BIND_ACK_S;
+uint32_t RSVP_UpdateBypassTunnlWhenReceiveAutoCreateAck(const RSVP_PSB_S *psb, const RSVP_BIND_ACK_S *ack,
+                                                        RSVP_LOCAL_DATA_S *local);

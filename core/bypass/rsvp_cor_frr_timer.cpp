@@ -2,7 +2,7 @@
 
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_tool.h"
-#include "core/bypass/rsvp_cor_frr_job.h"
+#include "core/bypass/rsvp_cor_frr_sweep.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"

@@ -7,7 +7,7 @@
 #include "basic/backup/rsvp_bas_mmgr_hai.h"
 #include "basic/socket/rsvp_bas_socket_spec.h"
 #include "core/bypass/rsvp_cor_frr_cfg.h"
-#include "core/bypass/rsvp_cor_frr_job.h"
+#include "core/bypass/rsvp_cor_frr_sweep.h"
 #include "core/detour/rsvp_cor_detour.h"
 #include "core/interface/rsvp_cor_loopback.h"
 #include "core/lsp/rsvp_cor_lsp_reset.h"

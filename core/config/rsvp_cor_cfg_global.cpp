@@ -6,7 +6,7 @@
 #include "basic/maintain/rsvp_bas_maintain.h"
 #include "basic/socket/rsvp_bas_socket.h"
 #include "basic/socket/rsvp_bas_socket_spec.h"
-#include "core/bypass/rsvp_cor_frr_job.h"
+#include "core/bypass/rsvp_cor_frr_sweep.h"
 #include "core/bypass/rsvp_cor_frr_timer.h"
 #include "core/config/rsvp_cor_cfg_bfd.h"
 #include "core/config/rsvp_cor_cfg_lsrid.h"

@@ -3,7 +3,7 @@
 
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/interface/rsvp_bas_ifslot.h"
-#include "core/bypass/rsvp_cor_frr_auto.h"
+#include "core/bypass/rsvp_cor_frr_cfg.h"
 #include "core/bypass/rsvp_cor_frr_timer.h"
 #include "core/config/rsvp_cor_cfg_bfd.h"
 #include "core/config/rsvp_cor_cfg_db.h"

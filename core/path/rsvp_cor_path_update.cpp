@@ -14,7 +14,7 @@
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/bypass/rsvp_cor_frr_bind.h"
-#include "core/bypass/rsvp_cor_frr_job.h"
+#include "core/bypass/rsvp_cor_frr_sweep.h"
 #include "core/detour/rsvp_cor_detour.h"
 #include "core/detour/rsvp_cor_detour_form.h"
 #include "core/distributed/rsvp_cor_di_trans.h"

@@ -11,7 +11,7 @@
 #include "basic/peers/rsvp_bas_cm_restore.h"
 #include "basic/peers/rsvp_bas_mmgr_ssp.h"
 #include "core/bypass/rsvp_cor_frr_bypass.h"
-#include "core/bypass/rsvp_cor_frr_job.h"
+#include "core/bypass/rsvp_cor_frr_sweep.h"
 #include "core/bypass/rsvp_cor_frr_timer.h"
 #include "core/config/rsvp_cor_cfg.h"
 #include "core/config/rsvp_cor_cfg_db.h"

@@ -1,7 +1,7 @@
 #include "core/peers/rsvp_cor_ha_job.h"
 
 #include "basic/model/rsvp_bas_data_nbr.h"
-#include "core/bypass/rsvp_cor_frr_job.h"
+#include "core/bypass/rsvp_cor_frr_sweep.h"
 #include "core/config/rsvp_cor_cfg_feature.h"
 #include "core/config/rsvp_cor_cfg_lsrid.h"
 #include "core/config/rsvp_cor_dste_cfg.h"

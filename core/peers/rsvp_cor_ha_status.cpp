@@ -10,7 +10,7 @@
 #include "basic/route/rsvp_bas_mmgr_rm.h"
 #include "basic/socket/rsvp_bas_socket.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem.h"
-#include "core/bypass/rsvp_cor_frr_job.h"
+#include "core/bypass/rsvp_cor_frr_sweep.h"
 #include "core/distributed/rsvp_cor_di.h"
 #include "core/interface/rsvp_cor_if_lib.h"
 #include "core/peers/rsvp_cor_ha_timer.h"
