@@ -23,14 +23,19 @@ struct RSVP_LOCAL_BFD_S {
     uint32_t uiBfdFullFlag; // 1: it has refused a session for lack of room
 
     uint32_t BfdOverload;
-    uint32_t GfdReady; // 1 once fault detection has accepted the registration
+    uint32_t GfdReady; // 1 once fault detection has said that its information is complete
     RSVP_BFD_PARAM_S stGlobalBfdParam;
     uint32_t uiGlobalBfdCapCfg; // RSVP_BFD_CFG_ENABLED or _BLOCKED
     uint32_t uiGlobalBfdCap;    // RSVP_BFD_ALLOWED or not
 
+    RSVP_LIFECYCLE_ACTIONS_S sessionActions;
+    RSVP_LIFECYCLE_ACTIONS_S subsActions;
+    RSVP_BFD_PROTECTOR protector; // null until one is registered
+
     RSVP_TREE_S<RSVP_BFD_NBR_INDEX_S, RSVP_BFD_NBR_INDEX_KEY_S> nbrIndexTree;
     RSVP_TREE_S<RSVP_BFD_TEMP_NBR_S, RSVP_NBR_KEY_S> tempNbrTree; // neighbours whose session went down a moment ago
     RSVP_LIST_S<RSVP_BFD_SUSPEND_SESSION_S> suspendedList;        // newest first
+    RSVP_TREE_S<RSVP_BFD_SUSPEND_SESSION_S, RSVP_NBR_KEY_S> suspendedTree; // the same entries
     uint32_t bfdNbrCount;
     uint32_t bfdSessionCount;
 };

@@ -77,6 +77,7 @@ struct RSVP_LOCAL_FRAME_S {
     // Receiving
     uint32_t rcvMsgCount;    // every message
     uint32_t rcvRsvpDiCount; // from all other instances; other peers have a counter of their own
+    uint32_t peerMsgSender;  // CID; while the sub-messages of a peer are read, which have no envelope of their own
     uint32_t rcvHaiCount;
 
     // Who takes slices and expiries: g_astRsvpJobTable and g_astRsvpTimerTable; a test may put its own in their place

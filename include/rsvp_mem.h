@@ -10,7 +10,7 @@ enum RSVP_MEM_AREA : uint32_t {
     RSVP_MEM_BUFFER = 0,    // receive arrays, packet work buffer, log and scratch buffers, diagnosis block
     RSVP_MEM_SIGNAL = 1,    // general signalling records
     RSVP_MEM_CORE_MSG = 2,  // messages handed to the core side
-    RSVP_MEM_TEM_MSG = 3,   // tunnel-manager requests, acknowledgement copies of fault-detection and BFD messages
+    RSVP_MEM_TEM_MSG = 3,   // tunnel-manager requests
     RSVP_MEM_ACTION = 4,    // traffic-control actions, timer parameters of LSPs
     RSVP_MEM_JOB = 5,       // job control blocks
     RSVP_MEM_TIMER = 6,     // timer parameters

@@ -41,6 +41,9 @@ struct RSVP_LIFECYCLE_ACTIONS_S {
     uint32_t (*unexpected)(uint32_t state, uint32_t input, void *arg, RSVP_LOCAL_DATA_S *local);
 };
 
+// Called for a neighbour whose BFD session went down.
+using RSVP_BFD_PROTECTOR = uint32_t (*)(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
+
 struct RSVP_BFD_PARAM_S {
     uint32_t uiInterval0; // detection intervals; 0 leaves them to the BFD component
     uint32_t uiInterval1;
@@ -48,6 +51,8 @@ struct RSVP_BFD_PARAM_S {
     uint32_t reserved[3];  // carried to the BFD component
     uint32_t uiTosExp;     // of the BFD packets; all ones (or 255): not set
     uint8_t ucProcessPst;
+
+    bool operator==(const RSVP_BFD_PARAM_S &) const = default;
 };
 
 enum : uint32_t { // configured capability, globally (without INHERIT) and of an interface
@@ -93,6 +98,7 @@ struct RSVP_GFD_SESSION_S {
 // A session that the BFD component refused in a batch, to be created later. The newest is first in its list.
 struct RSVP_BFD_SUSPEND_SESSION_S {
     DLL_NODE listNode;
+    AVL3_NODE treeNode;
     RSVP_NBR_KEY_S nbrKey;
 };
 

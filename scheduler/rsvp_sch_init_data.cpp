@@ -106,6 +106,7 @@ void RSVP_InitLocalTreeNbr(RSVP_LOCAL_DATA_S *local)
     RSVP_TREE_INIT(local->bfd.nbrIndexTree, RSVP_Compare_NbrIndexKey, key, treeNode);
     RSVP_TREE_INIT(local->bfd.tempNbrTree, RSVP_CompareNbr, key, treeNode);
     RSVP_LIST_INIT(local->bfd.suspendedList, listNode);
+    RSVP_TREE_INIT(local->bfd.suspendedTree, RSVP_CompareNbr, nbrKey, treeNode);
 }
 
 void RSVP_InitLocalTreeFrr(RSVP_LOCAL_DATA_S *local)

@@ -173,6 +173,7 @@ uint32_t RSVP_IterProcMsg(const uint8_t *msg, RSVP_MSG_HANDLER handler, RSVP_LOC
 {
     if (!handler)
         return RSVP_ASSERT("no reader for a peer's message");
+    local->frame.peerMsgSender = DMS_MsgSendCidGet(msg);
     return WalkSubMsgs(msg, [=](const uint8_t *sub) { return handler(sub, local); });
 }
 

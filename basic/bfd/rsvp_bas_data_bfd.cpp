@@ -15,13 +15,14 @@ static constexpr RSVP_SOURCE_S kSource{1005, "rsvp_bas_data_bfd"};
 
 void RSVP_BFD_BufferSuspendedSession(const RSVP_NBR_KEY_S *nbrKey, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({nbrKey, local}))
+    if (RSVP_AnyNull({nbrKey, local}) || RSVP_TreeFind(local->bfd.suspendedTree, *nbrKey))
         return;
     auto *entry = RSVP_New<RSVP_BFD_SUSPEND_SESSION_S>(RSVP_MEM_SIGNAL, local);
     if (!entry)
         return;
     entry->nbrKey = *nbrKey;
     RSVP_ListPushFront(local->bfd.suspendedList, entry);
+    RSVP_TreeInsert(local->bfd.suspendedTree, entry);
 }
 
 void RSVP_BFD_DeleteSuspendedSessionBuffer(RSVP_BFD_SUSPEND_SESSION_S *entry, RSVP_LOCAL_DATA_S *local)
@@ -29,6 +30,7 @@ void RSVP_BFD_DeleteSuspendedSessionBuffer(RSVP_BFD_SUSPEND_SESSION_S *entry, RS
     if (RSVP_AnyNull({entry, local}))
         return;
     RSVP_ListRemove(local->bfd.suspendedList, entry);
+    RSVP_TreeRemove(local->bfd.suspendedTree, entry);
     RSVP_Free(&entry, local);
 }
 

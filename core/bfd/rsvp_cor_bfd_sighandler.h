@@ -1,9 +1,8 @@
 // What signalling tells BFD about its neighbours, and BFD about them.
 #pragma once
 #include "include/rsvp_fwd.h"
+#include "include/rsvp_type_bfd.h"
 
-// Called for a neighbour whose BFD session went down.
-using RSVP_BFD_PROTECTOR = uint32_t (*)(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_BFD_RegisterNbrProtector(RSVP_BFD_PROTECTOR protector, RSVP_LOCAL_DATA_S *local);
 
 // The neighbour has become the upstream or downstream neighbour of an LSP; the caller has set its ucLspNbrFlag.
