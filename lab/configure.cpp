@@ -269,6 +269,13 @@ void StoreLmpPeer(LabRouter &router, uint32_t nameId, uint32_t address)
     router.sim.config.Db().Put(675, row);
 }
 
+void EnableTrees(Lab &lab)
+{
+    ConfigureAll(lab, P2mpConfig{});
+    ConfigureLinks(lab, TeLinkConfig{.p2mp = true});
+    lab.RunFor(std::chrono::seconds(1));
+}
+
 void StoreConfiguration(LabRouter &router)
 {
     Configure(router, IdentityConfig{});

@@ -266,5 +266,8 @@ void StoreCapacity(LabRouter &router, Capacity item, uint32_t value);
 void StoreMplsMtu(LabRouter &router, uint32_t ifIndex, uint32_t mtu);
 void StoreLmpPeer(LabRouter &router, uint32_t nameId, uint32_t address);
 
+// P2MP on every router and link, at work when it returns.
+void EnableTrees(Lab &lab);
+
 // What a lab begins with: the router's identity, RSVP, and RSVP and TE on each link.
 void StoreConfiguration(LabRouter &router);

@@ -106,10 +106,36 @@ Fields TunnelManager::KeyOf(const Lsp &lsp)
     return key.U16(0).U16(lsp.id).U32(0).U32(lsp.isTree ? 0 : lsp.destination);
 }
 
+uint32_t TunnelManager::AddressOf(const std::string &name) const
+{
+    const Node *router = home.network.FindNode(name);
+    return router ? router->routerId : ParseAddress(name);
+}
+
 Lsp TunnelManager::LspOf(const LspSpec &spec) const
 {
-    const Node *egress = home.network.FindNode(spec.to);
-    return {home.router.node.routerId, egress ? egress->routerId : ParseAddress(spec.to), spec.tunnel, spec.id};
+    return {home.router.node.routerId, AddressOf(spec.to), spec.tunnel, spec.id};
+}
+
+std::vector<Hop> TunnelManager::WayTo(uint32_t destination, const std::string &via) const
+{
+    std::vector<const Node *> stops;
+    std::istringstream names(via);
+    for (std::string name; std::getline(names, name, '-');)
+        stops.push_back(home.network.FindNode(name));
+    const Interface *end = home.network.Owner(destination);
+    stops.push_back(end ? end->node : nullptr);
+
+    std::vector<Hop> hops;
+    const Node *at = &home.router.node;
+    for (const Node *stop : stops) {
+        const auto way = stop ? home.network.Route(*at, *stop) : std::nullopt;
+        if (!way)
+            return {};
+        hops.insert(hops.end(), way->begin(), way->end());
+        at = stop;
+    }
+    return hops;
 }
 
 // Names each router by its address on the link that leads to it.
@@ -117,24 +143,19 @@ std::vector<RouteHop> TunnelManager::RouteOf(const LspSpec &spec, uint32_t desti
 {
     if (spec.route)
         return *spec.route;
-    std::vector<const Node *> stops;
-    std::istringstream names(spec.via);
-    for (std::string name; std::getline(names, name, '-');)
-        stops.push_back(home.network.FindNode(name));
-    const Interface *end = home.network.Owner(destination);
-    stops.push_back(end ? end->node : nullptr);
-
     std::vector<RouteHop> hops;
-    const Node *at = &home.router.node;
-    for (const Node *stop : stops) {
-        const auto way = stop ? home.network.Route(*at, *stop) : std::nullopt;
-        if (!way)
-            return {};
-        for (const Hop &hop : *way)
-            hops.push_back({hop.in->addresses.front().ip});
-        at = stop;
-    }
+    for (const Hop &hop : WayTo(destination, spec.via))
+        hops.push_back({hop.in->addresses.front().ip});
     return hops;
+}
+
+Fields TunnelManager::RouteTlv(const std::vector<RouteHop> &hops)
+{
+    Fields route;
+    route.U16(0).U16(static_cast<uint32_t>(hops.size()));
+    for (const RouteHop &hop : hops)
+        route.U8(hop.isLoose).Zeros(3).U32(hop.address).U32(32);
+    return hops.empty() ? Fields() : Fields().Tlv(kTlvExplicitRoute, route);
 }
 
 Fields TunnelManager::CreateRequest(const LspSpec &spec, const Lsp &lsp) const
@@ -150,13 +171,8 @@ Fields TunnelManager::CreateRequest(const LspSpec &spec, const Lsp &lsp) const
         bandwidth.U32(spec.kbits);
 
     Fields request = KeyOf(lsp).Tlv(kTlvSessionAttribute, attribute).Tlv(kTlvBandwidth, bandwidth);
-    if (const std::vector<RouteHop> hops = RouteOf(spec, lsp.destination); !hops.empty()) {
-        Fields route;
-        route.U16(0).U16(static_cast<uint32_t>(hops.size()));
-        for (const RouteHop &hop : hops)
-            route.U8(hop.isLoose).Zeros(3).U32(hop.address).U32(32);
-        request.Tlv(kTlvExplicitRoute, route);
-    }
+    if (!lsp.isTree)
+        request.Add(RouteTlv(RouteOf(spec, lsp.destination)));
     if (spec.recordsRoute)
         request.Tlv(kTlvRecordRoute, {});
     return request.Add(spec.more);
@@ -225,6 +241,8 @@ void TunnelManager::SendDelete(const Lsp &lsp)
 
 void TunnelManager::Delete(const Lsp &lsp)
 {
+    if (lsp.isTree)
+        return DeleteTree(lsp);
     Drop(lsp);
     SendDelete(lsp);
 }
@@ -234,6 +252,8 @@ void TunnelManager::DeleteAll()
     waiting.clear();
     while (!wanted.empty())
         Delete(Lsp(wanted.begin()->first));
+    while (!trees.empty())
+        Delete(Lsp(trees.begin()->first));
 }
 
 // Reports
@@ -255,6 +275,7 @@ void TunnelManager::TakeReport(const Tlv &tlv)
 {
     TunnelReport report{static_cast<TunnelReport::Kind>(tlv.type), LspIn(tlv)};
     report.bytes.assign(tlv.value.begin(), tlv.value.end());
+    report.leaf = tlv.U32(24);
     if (TellsOfError(report.kind)) {
         report.errorNode = tlv.U32(28);
         report.code = tlv.U8(33);
@@ -266,9 +287,11 @@ void TunnelManager::TakeReport(const Tlv &tlv)
         report.downReason = tlv.U32(44);
     }
     if (report.kind == TunnelReport::Confirm)
-        ending.insert(report.lsp);
+        ending.insert({report.lsp, report.leaf});
     if (report.kind == TunnelReport::PathTear)
-        ending.erase(report.lsp);
+        ending.erase({report.lsp, report.leaf});
+    if (report.lsp.isTree && (report.kind == TunnelReport::Resv || IsFailure(report)))
+        SettleLeaf(report, report.kind == TunnelReport::Resv);
 
     const auto entry = wanted.find(report.lsp);
     if (entry != wanted.end() && (report.kind == TunnelReport::Resv || IsFailure(report))) {
@@ -285,6 +308,8 @@ void TunnelManager::TakeReport(const Tlv &tlv)
 
 bool TunnelManager::IsUp(const Lsp &lsp) const
 {
+    if (const auto tree = trees.find(lsp); tree != trees.end())
+        return tree->second.upCount != 0 && tree->second.upCount == tree->second.leaves.size();
     const auto entry = wanted.find(lsp);
     return entry != wanted.end() && entry->second.isUp;
 }
@@ -321,11 +346,17 @@ void TunnelManager::SendBatch()
 {
     uint32_t number = 0;
     Fields creates;
-    for (auto entry = wanted.begin(); entry != wanted.end();) {
-        creates.Tlv(kTlvBatchCreate, entry->second.request);
-        if (++entry == wanted.end() || creates.bytes.size() >= kBatchBytes)
+    const auto tell = [&](ByteView request) {
+        if (creates.Tlv(kTlvBatchCreate, request).bytes.size() >= kBatchBytes)
             Send(Message(kBatch, ++number, std::exchange(creates, {})));
-    }
+    };
+    for (const auto &[lsp, entry] : wanted)
+        tell(entry.request);
+    for (const auto &[lsp, tree] : trees)
+        for (const auto &[subGroup, leaves] : tree.subGroups)
+            tell(SubGroupRequest(tree, subGroup));
+    if (!creates.bytes.empty())
+        Send(Message(kBatch, ++number, creates));
     Ask(kBatchEnd, Fields().Tlv(kTlvBatchEnd, Fields().U32(number)), [this](const Bytes &) { isTelling = false; });
 }
 

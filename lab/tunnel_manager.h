@@ -37,6 +37,13 @@ struct LspSpec {
     Bytes more;                                 // further sub-TLVs of the request
 };
 
+struct LeafSpec {
+    std::string to;  // as in LspSpec, and so is the rest
+    std::string via; // the route names both ends of each link, since nobody else finds the way for a leaf
+    std::optional<std::vector<RouteHop>> route;
+    Bytes more;
+};
+
 struct TunnelReport {
     enum Kind : uint16_t { Path = 12, PathErr, PathTear, Resv, ResvErr, ResvTear, Confirm, Notify = 47 };
     Kind kind;
@@ -46,7 +53,8 @@ struct TunnelReport {
     uint16_t value;
     uint32_t downAt; // LSR-ID; with the next of PathErr and ResvTear
     uint32_t downReason;
-    Bytes bytes; // the whole value of its TLV
+    Bytes bytes;   // the whole value of its TLV
+    uint32_t leaf; // of a tree; otherwise the destination
 
     std::string Text() const; // "PathErr 24/5 from 2.2.2.2"
 };
@@ -84,14 +92,23 @@ class TunnelManager : public StandIn
     void Request(ByteView tlvs, Type type = kRequest); // any other, with the next number
     static Fields KeyOf(const Lsp &lsp);               // as requests begin
 
+    // Trees (RFC 4875); see EnableTrees. 'spec.to' is the P2MP ID as an address, by default the tunnel's number.
+    // Delete prunes every leaf, and 'onFailure' acts on single leaves. UpCount and WantedCount leave trees out.
+    Lsp CreateTree(const LspSpec &spec, const std::vector<LeafSpec> &leaves); // each in a sub-group of its own
+    // One request for one sub-group, a new one by default; returns its id. Naming an old one replaces its leaves.
+    uint16_t Graft(const Lsp &tree, const std::vector<LeafSpec> &leaves, uint16_t subGroup = 0);
+    void Prune(const Lsp &tree, const std::string &leaf) { Prune(tree, AddressOf(leaf)); }
+    bool IsUp(const Lsp &tree, const std::string &leaf) const;
+    size_t LeavesUp(const Lsp &tree) const;
+
     OnFailure onFailure = OnFailure::Delete;
     Loop::Time retryAfter = std::chrono::seconds(5);
     std::function<void(const TunnelReport &)> onReport;
 
-    bool IsUp(const Lsp &lsp) const; // as reported; Lab::Trace is the proof
+    bool IsUp(const Lsp &lsp) const; // as reported, of a tree for all its leaves; Lab::Trace is the proof
     size_t UpCount() const { return upCount; }
     size_t WantedCount() const { return wanted.size(); }
-    size_t EgressCount() const { return ending.size(); } // of the LSPs that end here
+    size_t EgressCount() const { return ending.size(); } // of the LSPs and leaves that end here
     std::string LastError(const Lsp &lsp) const;         // "PathErr 24/5"; empty: none
     const std::vector<TunnelReport> &Reports() const { return reports; }
     std::vector<uint32_t> RecordedRoute(const Lsp &lsp) const; // the addresses of its last Resv report
@@ -105,9 +122,25 @@ class TunnelManager : public StandIn
         bool isSettled; // has been up, or has failed
     };
 
+    struct Leaf {
+        uint16_t subGroup;
+        Bytes request; // the value of its leaf TLV
+        bool isUp;
+    };
+    struct Tree {
+        Fields attributes; // the key and the sub-TLVs that all leaves share
+        std::map<uint32_t, Leaf> leaves;
+        std::map<uint16_t, std::set<uint32_t>> subGroups;
+        uint16_t lastSubGroup;
+        size_t upCount;
+    };
+
     void Serve(const Bytes &request) override;
     void Registered() override;
 
+    uint32_t AddressOf(const std::string &name) const;
+    std::vector<Hop> WayTo(uint32_t destination, const std::string &via) const; // empty: there is none
+    static Fields RouteTlv(const std::vector<RouteHop> &hops);                  // empty without hops
     std::vector<RouteHop> RouteOf(const LspSpec &spec, uint32_t destination) const;
     Lsp LspOf(const LspSpec &spec) const;
     Fields CreateRequest(const LspSpec &spec, const Lsp &lsp) const;
@@ -120,9 +153,19 @@ class TunnelManager : public StandIn
     void Fail(const Lsp &lsp);
     void SendBatch();
 
+    // In tunnel_manager_tree.cpp
+    Fields LeafRequest(const LeafSpec &spec) const;
+    Fields SubGroupRequest(const Tree &tree, uint16_t subGroup) const;
+    static void DropLeaf(Tree &tree, uint32_t leaf);
+    void SendPrune(const Lsp &tree, uint16_t subGroup, uint32_t leaf);
+    void Prune(const Lsp &tree, uint32_t leaf);
+    void DeleteTree(const Lsp &tree);
+    void SettleLeaf(const TunnelReport &report, bool isUp);
+
     std::map<Lsp, Wanted> wanted;
     std::deque<std::pair<Lsp, Bytes>> waiting; // for room in the window
-    std::set<Lsp> ending;
+    std::map<Lsp, Tree> trees;
+    std::set<std::pair<Lsp, uint32_t>> ending; // with the leaf
     std::map<Lsp, std::string> errors;
     std::vector<TunnelReport> reports;
     size_t upCount = 0;

@@ -682,29 +682,16 @@ TEST_F(LspRepair, LetsTheMergePointOutliveItsOldUpstreamNeighbour)
 class LspTree : public testing::Test
 {
   protected:
-    static constexpr uint32_t kC = Ip(3, 3, 3, 3);
-    static constexpr uint32_t kD = Ip(4, 4, 4, 4);
-
     LspTree()
     {
-        ConfigureAll(lab, P2mpConfig{});
-        ConfigureLinks(lab, TeLinkConfig{.p2mp = true});
-        lab.RunFor(1s);
+        EnableTrees(lab);
         lab["A"].tem.onFailure = TunnelManager::OnFailure::Keep;
     }
 
     void Grow()
     {
-        Fields group = Fields().U32(tree.sender).U16(0).U16(1);
-        for (uint32_t link : {2u, 3u}) {
-            Fields route = Fields().U16(0).U16(4);
-            for (uint32_t hop : {Ip(10, 0, 1, 1), Ip(10, 0, 1, 2), Ip(10, 0, link, 1), Ip(10, 0, link, 2)})
-                route.U32(0).U32(hop).U32(32);
-            group.Tlv(45, Fields().U32(link == 2 ? kC : kD).Tlv(4, route));
-        }
-        Fields create = TunnelManager::KeyOf(tree);
-        create.Tlv(2, Fields().U8(7).U8(7).U8(LspSpec::kSharedExplicit).Zeros(17)).Tlv(3, Fields().Zeros(4));
-        lab["A"].tem.Request(Fields().Tlv(7, create.Tlv(44, group)));
+        tree = lab["A"].tem.CreateTree({}, {});
+        lab["A"].tem.Graft(tree, {{"C"}, {"D"}});
         lab.RunFor(10s);
     }
 
@@ -715,7 +702,7 @@ class LspTree : public testing::Test
     }
 
     Lab lab{"A-B-C B-D"};
-    const Lsp tree{Ip(1, 1, 1, 1), 77, 1, 1, true};
+    Lsp tree;
 };
 
 TEST_F(LspTree, ReservesTheSharedLinkOnceAndLosesOnlyThePreemptedBranch)
