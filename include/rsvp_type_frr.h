@@ -80,15 +80,15 @@ struct RSVP_PROT_IF_BYPASS_S {
     DLL_NODE listNode;
     RSVP_BYPASS_TUNNEL_S *bypass; // not owned
 };
-// An outgoing interface that a bypass protects, or on which LSPs wait for one.
+// An outgoing interface that a bypass protects, or by which LSPs leave that ask for one.
 struct RSVP_PROT_IF_INFO_S {
     AVL3_NODE treeNode;
     AVL3_NODE findBypassNode; // in the queues of its two background jobs
     AVL3_NODE deleteAutoNode;
     uint32_t ifIndex;
-    uint8_t isFindAgain; // asked for again while the job runs
-    uint8_t autoType;    // 0 as the instance, 1 link or 2 node protection, 3 on, 4 off
-    RSVP_TREE_S<RSVP_FRR_INFO_S, RSVP_S2L_LEAF_KEY_S> waitingTree; // LSPs without a bypass; not owned
+    uint8_t isFindAgain;                                       // asked for again while the job runs
+    uint8_t autoType;                                          // RSVP_AUTO_FRR_
+    RSVP_TREE_S<RSVP_FRR_INFO_S, RSVP_S2L_LEAF_KEY_S> psbTree; // its protected LSPs, bound or not; not owned
     // Owned. First those that are not both automatic and with bandwidth, newest first, then the others, oldest first.
     RSVP_LIST_S<RSVP_PROT_IF_BYPASS_S> bypassList;
 };
@@ -101,17 +101,32 @@ struct RSVP_FRR_TRACE_S { // the last 100 events of a binding
     } entries[100];
 };
 
-enum : uint8_t { // protectType: what the bound bypass gives; an upper nibble of 15 means that it protects no longer
+enum : uint8_t { // protectType: what a bypass gives an LSP. The larger value is the better one.
     RSVP_PROTECT_MANUAL = 0x01,
     RSVP_PROTECT_NODE = 0x02,
     RSVP_PROTECT_BANDWIDTH = 0x04,
     RSVP_PROTECT_SRLG = 0x08,
+    RSVP_PROTECT_ALL = 0x0F,
+    RSVP_PROTECT_VOID = 0xF0, // all four: the bound bypass protects no longer, or is being replaced
+};
+enum : uint32_t { // desiredType
+    RSVP_DESIRE_LINK = 0x01,
+    RSVP_DESIRE_NODE = 0x02,
+    RSVP_DESIRE_BANDWIDTH = 0x04,
+};
+enum : uint8_t { // mergePointKind; 0 while unbound
+    RSVP_MP_NEXT_HOP = 1,
+    RSVP_MP_NEXT_NEXT_HOP = 2,
+};
+enum : uint8_t { // penultimateFlags
+    RSVP_PENULTIMATE_KNOWN = 0x01,
+    RSVP_PENULTIMATE_HOP = 0x02, // the next hop is the egress: node protection is impossible
 };
 // The binding of one PSB. While the LSP runs over a bypass the addresses here stand in for the PSB's own:
 // 'plr' towards downstream at the PLR, 'mp' towards upstream at the MP.
 struct RSVP_FRR_INFO_S {
     RSVP_S2L_LEAF_KEY_S leafKey; // key in both trees below, written before the record enters one
-    AVL3_NODE waitingNode;       // in a protected interface's waitingTree
+    AVL3_NODE protIfNode;        // in a protected interface's psbTree
     AVL3_NODE boundNode;         // in a bypass's boundTree
     RSVP_PSB_S *psb;             // not owned; the PSB that owns this record
 
@@ -138,15 +153,16 @@ struct RSVP_FRR_INFO_S {
     uint32_t bindSeqLow;
 
     uint8_t protectType;
-    bool isBranchBinding;     // standby: the master has marked this binding as that of the out-branch
-    uint8_t isReselect;       // the upgrade walk asks for another selection
-    uint8_t mergePointKind;   // 1 next hop, 2 next-next hop, 0 none
-    uint8_t penultimateFlags; // 0x02 with 0x01: this node is the last but one, node protection is impossible
-    float bandwidth;          // asked for: the sum over the LSP's class types
-    uint32_t desiredType;     // 0, 3, 7; for P2MP 1 and 5
-    uint32_t protectState;    // cleared whenever a binding is committed
-    uint32_t recallCount;     // retries of the recall timer, 0 to 30
-    RSVP_FRR_TRACE_S *trace;  // owned; null until the first event
+    uint8_t isReselect; // the upgrade walk asks for another selection
+    uint8_t mergePointKind;
+    uint8_t penultimateFlags;
+    bool isBranchBinding;    // standby: on the master this was the binding of the out-branch, which has yet to take it
+    bool isXcPending;        // bound, but the label controller could not be asked for the backup cross-connect yet
+    float bandwidth;         // asked for: the sum over the LSP's class types
+    uint32_t desiredType;    // RSVP_DESIRE_; 0 until it is worked out
+    uint32_t protectState;   // cleared whenever a binding is committed
+    uint32_t recallCount;    // retries of the recall timer, 0 to 30
+    RSVP_FRR_TRACE_S *trace; // owned; null until the first event
 };
 
 enum : uint8_t { // state of a slot
@@ -158,7 +174,8 @@ enum : uint8_t { // state of a slot
 };
 // One bypass that a PSB may be bound to.
 struct RSVP_BYPASS_INFO_S {
-    DLL_NODE slotNode; // in the bypass's slotList
+    DLL_NODE slotNode;                   // in the slotList of 'waitsAt'
+    RSVP_BYPASS_PROT_IF_INFO_S *waitsAt; // not owned; null unless the slot waits for its bypass to come up
     RSVP_S2L_LEAF_KEY_S leafKey;
     RSVP_SESSION_KEY_S bypassKey;
     uint32_t availableCount; // of the bypass, when the slot was filled
@@ -184,6 +201,10 @@ struct RSVP_REORDERED_ROUTE_S {
     uint32_t entries[]; // addresses
 };
 
+enum : uint8_t {                  // flags of a binding under way
+    RSVP_BIND_AS_DESIRED = 0x01,  // the MP is the one that the desired type asks for; without it, the next hop
+    RSVP_BIND_MP_SUPPLIED = 0x04, // MP and label come from the RRO alone, not from path computation
+};
 // There only while a binding, a rebinding or an upgrade is worked out.
 struct RSVP_TEMP_BIND_INFO_S {
     uint32_t bindSeqHigh;
@@ -192,7 +213,7 @@ struct RSVP_TEMP_BIND_INFO_S {
     RSVP_CHECK_RESULT_S *checkResult;       // owned; the hops that path computation found
     RSVP_REORDERED_ROUTE_S *reorderedRoute; // owned; the RRO in their order
     RSVP_FRR_INFO_S *update;                // owned; prepared for the new binding, or null
-    uint8_t flags;                 // 0x01 the merge-point kind follows the desired type, 0x04 the MP was supplied
+    uint8_t flags;
     uint32_t mergePoint;           // as in RSVP_FRR_INFO_S
     uint32_t excludedRouter;       // 0 when none
     uint32_t isStarted;            // 1 from the start of a binding

@@ -1,8 +1,10 @@
 // Neutral answers in place of fast reroute by facility backup.
+#include "basic/bypass/rsvp_bas_bypass.h"
 #include "basic/bypass/rsvp_bas_frr.h"
 #include "core/bypass/rsvp_cor_frr_auto.h"
 #include "core/bypass/rsvp_cor_frr_bypass.h"
 #include "core/bypass/rsvp_cor_frr_cfg.h"
+#include "core/bypass/rsvp_cor_frr_next_hop.h"
 #include "core/bypass/rsvp_cor_frr_p2mp.h"
 #include "core/bypass/rsvp_cor_frr_sweep.h"
 #include "core/bypass/rsvp_cor_frr_tedb.h"

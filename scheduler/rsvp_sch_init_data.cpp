@@ -3,7 +3,7 @@
 #include "scheduler/rsvp_sch_init_data.h"
 
 #include "basic/bfd/rsvp_bas_data_bfd.h"
-#include "basic/bypass/rsvp_bas_frr.h"
+#include "basic/bypass/rsvp_bas_bypass.h"
 #include "basic/capture/rsvp_bas_pktcap.h"
 #include "basic/capture/rsvp_bas_tracksource.h"
 #include "basic/distributed/rsvp_bas_dix.h"

@@ -7,7 +7,7 @@
 #include "basic/tunnel/rsvp_bas_encdec_temrsvpi_bypass.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem.h"
 #include "basic/tunnel/rsvp_bas_tem.h"
-#include "core/bypass/rsvp_cor_frr_bind.h"
+#include "core/bypass/rsvp_cor_frr_ack.h"
 #include "core/smooth/rsvp_cor_ha_smooth_tem.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"

@@ -3,7 +3,7 @@
 // own Resv in the same way. Decoding is done by rsvp_bas_encdec_temrsvpi, filling by rsvp_bas_tem.
 #include "scheduler/rsvp_sch_temrsvpi_lsp.h"
 
-#include "basic/bypass/rsvp_bas_frr.h"
+#include "basic/bypass/rsvp_bas_frr_trace.h"
 #include "basic/codec/rsvp_bas_decode_record.h"
 #include "basic/label/rsvp_bas_mmgr_lsc.h"
 #include "basic/model/rsvp_bas_data_key.h"
@@ -14,6 +14,7 @@
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
 #include "basic/tunnel/rsvp_bas_tem.h"
 #include "core/bypass/rsvp_cor_frr_bind.h"
+#include "core/bypass/rsvp_cor_frr_unbind.h"
 #include "core/lsp/rsvp_cor_act.h"
 #include "core/path/rsvp_cor_path_obj.h"
 #include "core/path/rsvp_cor_ptear_queue.h"

@@ -1,5 +1,7 @@
 #include "basic/bypass/rsvp_bas_frr.h"
 
+#include "basic/bypass/rsvp_bas_frr_branch.h"
+#include "basic/bypass/rsvp_bas_frr_route.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_type_frr.h"

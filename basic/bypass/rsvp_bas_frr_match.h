@@ -1,7 +1,10 @@
-// Does a bypass tunnel offer what an LSP or an interface asks for? Bandwidth, affinities and configured attributes.
+// What protection does an LSP ask for, and does a bypass tunnel offer it? Bandwidth, affinities, and the attributes
+// that are configured on an interface.
 #pragma once
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_type_frr.h"
+
+struct RSVP_FRR_ATTR_INFO_S;
 
 inline constexpr uint8_t RSVP_BYPASS_CREATED_FOR_INTERFACE = 2; // createType
 
@@ -9,6 +12,12 @@ inline bool RSVP_IsAutoBypass(const RSVP_BYPASS_TUNNEL_S *bypass)
 {
     return (bypass->flags & RSVP_BYPASS_AUTO) != 0;
 }
+
+// As RSVP_DESIRE_ bits.
+void RSVP_GetDesiredProtType(uint32_t *type, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// The FAST_REROUTE object asks for at least half a kbit/s in one class type.
+void RSVP_FrrObjNeedBwProt(const RSVP_LSP_NODE_S *lsp, bool *isNeeded);
+void RSVP_CalcFrrBwRequirement(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local); // sets frrInfo->bandwidth
 
 void RSVP_FrrBwFloat2Double(const RSVP_CLASSTYPE_S *from, RSVP_FRR_BW_S *to);
 
@@ -20,9 +29,17 @@ enum RSVP_FRR_BW_MODE : uint32_t {
 int32_t RSVP_CompareFrrBw(const RSVP_FRR_BW_S *a, RSVP_FRR_BW_MODE mode, float numerator, float denominator,
                           const RSVP_FRR_BW_S *b);
 
+// The LSP has bandwidth, and its desired type asks to protect it.
+bool RSVP_DesiresBandwidthProtection(const RSVP_PSB_S *psb);
+// No class type of the bypass has less than the LSP's share in its FAST_REROUTE bandwidth.
+bool RSVP_HasBandwidthFor(const RSVP_BYPASS_TUNNEL_S *bypass, const RSVP_PSB_S *psb);
+
 // 1 when the affinities of the bypass imply those of the LSP's FAST_REROUTE object, or when it has none.
 uint32_t RSVP_IsBypassAffinityMatch(const RSVP_BYPASS_TUNNEL_S *bypass, const RSVP_PSB_S *psb,
                                     RSVP_LOCAL_DATA_S *local);
+// In kbit/s. An interface configures one value, which its bypass has in one class type.
+uint64_t RSVP_ConfiguredKbps(const RSVP_BYPASS_TUNNEL_S *bypass);
+bool RSVP_IsCreatedWith(const RSVP_BYPASS_TUNNEL_S *bypass, const RSVP_FRR_ATTR_INFO_S &attributes);
 // RSVP_ERR for an automatic bypass that was not created with the attributes that the interface has now.
 uint32_t RSVP_IsByassAttributeOnInterfaceAllSame(const RSVP_BYPASS_TUNNEL_S *bypass, const RSVP_IFENTRY_S *ifEntry,
                                                  RSVP_LOCAL_DATA_S *local);

@@ -1,6 +1,6 @@
 #include "basic/cspf/rsvp_bas_encdec_teci_bypass.h"
 
-#include "basic/bypass/rsvp_bas_frr.h"
+#include "basic/bypass/rsvp_bas_frr_branch.h"
 #include "basic/bypass/rsvp_bas_frr_match.h"
 #include "basic/cspf/rsvp_bas_encdec_teci_cspf.h"
 #include "basic/cspf/rsvp_bas_encdec_teci_tlv.h"

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-#include "basic/bypass/rsvp_bas_frr.h"
+#include "basic/bypass/rsvp_bas_frr_branch.h"
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/label/rsvp_bas_encdec_lsci_encode.h"
 #include "basic/label/rsvp_bas_mmgr_lsc.h"

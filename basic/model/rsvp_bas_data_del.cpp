@@ -1,5 +1,6 @@
 #include "basic/model/rsvp_bas_data_del.h"
 
+#include "basic/bypass/rsvp_bas_bypass.h"
 #include "basic/bypass/rsvp_bas_frr.h"
 #include "basic/cspf/rsvp_bas_mmgr_cspf.h"
 #include "basic/detour/rsvp_bas_detour.h"
@@ -189,7 +190,7 @@ uint32_t RSVP_DeletePsbFrrInfo(RSVP_PSB_S *psb, uint32_t isBindIdReleased, RSVP_
         return RSVP_OK;
     if (frr->bindingId != 0 && isBindIdReleased)
         GRESM_FreeOneResID(local->frame.bindIdPool, frr->bindingId);
-    AVL3_Unlink(&frr->waitingNode); // the outgoing interface may be another one by now
+    AVL3_Unlink(&frr->protIfNode); // the outgoing interface may be another one by now
     AVL3_Unlink(&frr->boundNode);
     RSVP_Free(&frr->route, local);
     RSVP_Free(&frr->trace, local);

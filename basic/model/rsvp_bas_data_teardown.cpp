@@ -1,6 +1,6 @@
 #include "basic/model/rsvp_bas_data_teardown.h"
 
-#include "basic/bypass/rsvp_bas_frr.h"
+#include "basic/bypass/rsvp_bas_frr_branch.h"
 #include "basic/codec/rsvp_bas_decode_record.h"
 #include "basic/label/rsvp_bas_mmgr_lsc.h"
 #include "basic/model/rsvp_bas_data_branch.h"

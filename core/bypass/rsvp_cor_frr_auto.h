@@ -28,5 +28,3 @@ uint32_t RSVP_AddAutoBypassTunnelAndBypassProtIf(const RSVP_SESSION_KEY_S *key, 
                                                  RSVP_LOCAL_DATA_S *local);
 void RSVP_ProcFrrBindingWhenAutoBypassUp(RSVP_PSB_S *psb, const RSVP_BYPASS_PROT_IF_INFO_S *node,
                                          const RSVP_SESSION_KEY_S *key, RSVP_LOCAL_DATA_S *local);
-
-void RSVP_ProcAutoFrrForNextHopFrrSwitch(const RSVP_CSPF_HOP_RSP_S *answer, RSVP_LOCAL_DATA_S *local);

@@ -5,7 +5,7 @@
 
 #include <cstdio>
 
-#include "basic/bypass/rsvp_bas_frr.h"
+#include "basic/bypass/rsvp_bas_frr_route.h"
 #include "basic/label/rsvp_bas_encdec_lsci.h"
 #include "basic/maintain/rsvp_bas_fm.h"
 #include "basic/maintain/rsvp_bas_healtherr.h"

@@ -6,8 +6,9 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "basic/bypass/rsvp_bas_bypass.h"
 #include "basic/bypass/rsvp_bas_frr.h"
+#include "basic/bypass/rsvp_bas_frr_route.h"
+#include "basic/bypass/rsvp_bas_frr_trace.h"
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/label/rsvp_bas_mmgr_lsc.h"

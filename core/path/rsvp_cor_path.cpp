@@ -1,6 +1,6 @@
 #include "core/path/rsvp_cor_path.h"
 
-#include "basic/bypass/rsvp_bas_frr.h"
+#include "basic/bypass/rsvp_bas_frr_branch.h"
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_branch.h"

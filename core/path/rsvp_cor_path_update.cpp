@@ -4,6 +4,8 @@
 
 #include "basic/bypass/rsvp_bas_bypass.h"
 #include "basic/bypass/rsvp_bas_frr.h"
+#include "basic/bypass/rsvp_bas_frr_match.h"
+#include "basic/bypass/rsvp_bas_frr_trace.h"
 #include "basic/capture/rsvp_bas_tracksource.h"
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/interface/rsvp_bas_data_if.h"
@@ -15,6 +17,7 @@
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/bypass/rsvp_cor_frr_bind.h"
 #include "core/bypass/rsvp_cor_frr_sweep.h"
+#include "core/bypass/rsvp_cor_frr_unbind.h"
 #include "core/detour/rsvp_cor_detour.h"
 #include "core/detour/rsvp_cor_detour_form.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
@@ -163,7 +166,7 @@ static uint32_t BeginProtection(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     RSVP_CreateProtIfInfo(psb->OutIfIndex, &protIf, local);
     if (!protIf)
         return RSVP_FAIL("Create Prot-if(ifindex = %u) failed!", psb->OutIfIndex);
-    RSVP_TreeInsert(protIf->waitingTree, frr);
+    RSVP_TreeInsert(protIf->psbTree, frr);
     uint8_t flags = psb->sessionAttr->flags;
     uint32_t ret = RestartBinding(psb, local);
     RSVP_TRACE(RSVP_DBG_FRR, "RSVP update psb's SessionAttrib, new sessionflag=%u, return ret=%u.", flags, ret);

@@ -1,6 +1,6 @@
 #include "core/path/rsvp_cor_ptear.h"
 
-#include "basic/bypass/rsvp_bas_frr.h"
+#include "basic/bypass/rsvp_bas_frr_branch.h"
 #include "basic/codec/rsvp_bas_decode_record.h"
 #include "basic/codec/rsvp_bas_encode.h"
 #include "basic/cspf/rsvp_bas_cspf.h"
@@ -14,7 +14,7 @@
 #include "basic/model/rsvp_bas_data_reason.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
-#include "core/bypass/rsvp_cor_frr_bind.h"
+#include "core/bypass/rsvp_cor_frr_unbind.h"
 #include "core/detour/rsvp_cor_detour.h"
 #include "core/detour/rsvp_cor_detour_form.h"
 #include "core/distributed/rsvp_cor_di_trans.h"

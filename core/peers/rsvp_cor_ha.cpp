@@ -1,6 +1,6 @@
 #include "core/peers/rsvp_cor_ha.h"
 
-#include "basic/bypass/rsvp_bas_frr.h"
+#include "basic/bypass/rsvp_bas_bypass.h"
 #include "basic/interface/rsvp_bas_ifslot.h"
 #include "basic/interface/rsvp_bas_offif.h"
 #include "basic/maintain/rsvp_bas_fm.h"

@@ -4,7 +4,7 @@
 
 #include <cstring>
 
-#include "basic/bypass/rsvp_bas_frr.h"
+#include "basic/bypass/rsvp_bas_frr_branch.h"
 #include "basic/codec/rsvp_bas_decode_walk.h"
 #include "basic/codec/rsvp_bas_encdec_fields.h"
 #include "basic/codec/rsvp_bas_encode.h"

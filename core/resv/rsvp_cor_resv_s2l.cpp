@@ -5,7 +5,7 @@
 
 #include <cstdio>
 
-#include "basic/bypass/rsvp_bas_frr.h"
+#include "basic/bypass/rsvp_bas_frr_route.h"
 #include "basic/codec/rsvp_bas_decode_pathmsg.h"
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/distributed/rsvp_bas_dix_cause.h"

@@ -90,9 +90,9 @@ static void StartFirstBinding(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     if (!protIf)
         return;
 
-    if (!AVL3_IsLinked(&frr->waitingNode)) {
+    if (!AVL3_IsLinked(&frr->protIfNode)) {
         frr->leafKey = psb->leafKey;
-        RSVP_TreeInsert(protIf->waitingTree, frr);
+        RSVP_TreeInsert(protIf->psbTree, frr);
     }
     frr->bindSeqHigh = 0;
     frr->bindSeqLow = 0;

@@ -161,7 +161,7 @@ TEST_F(DataDel, FreesAllThatABlockOwns)
 TEST_F(DataDel, FastRerouteRecordsLeaveTheirTreesByTheirOwnLinks)
 {
     RSVP_PROT_IF_INFO_S protIf{};
-    RSVP_TREE_INIT(protIf.waitingTree, RSVP_CompareS2LLeafKey, leafKey, waitingNode);
+    RSVP_TREE_INIT(protIf.psbTree, RSVP_CompareS2LLeafKey, leafKey, protIfNode);
     RSVP_PSB_S *psbs[3];
     for (uint16_t i = 0; i < 3; i++) {
         psbs[i] = AddPsb({.tunnel = i});
@@ -169,14 +169,14 @@ TEST_F(DataDel, FastRerouteRecordsLeaveTheirTreesByTheirOwnLinks)
         psbs[i]->frrInfo = RSVP_New<RSVP_FRR_INFO_S>(RSVP_MEM_FRR, local);
         psbs[i]->frrInfo->psb = psbs[i];
         psbs[i]->frrInfo->leafKey = psbs[i]->leafKey;
-        RSVP_TreeInsert(protIf.waitingTree, psbs[i]->frrInfo);
+        RSVP_TreeInsert(protIf.psbTree, psbs[i]->frrInfo);
         psbs[i]->OutIfIndex = 2;
     }
     RSVP_DeletePsb(&psbs[0], local);
-    EXPECT_EQ(RSVP_TreeFirst(protIf.waitingTree), psbs[1]->frrInfo);
+    EXPECT_EQ(RSVP_TreeFirst(protIf.psbTree), psbs[1]->frrInfo);
     RSVP_DeletePsb(&psbs[2], local);
     RSVP_DeletePsb(&psbs[1], local);
-    EXPECT_TRUE(RSVP_TreeIsEmpty(protIf.waitingTree));
+    EXPECT_TRUE(RSVP_TreeIsEmpty(protIf.psbTree));
 }
 
 TEST_F(DataDel, ABlockWithoutItsLspNodeIsReportedAndFreed)
