@@ -27,7 +27,13 @@ enum : uint16_t {
 };
 static constexpr uint8_t kP2p = 7; // C-Types of SESSION
 static constexpr uint8_t kP2mp = 13;
+static constexpr size_t kKeySize = 28;
 static constexpr size_t kResvReportFixed = 48;
+static constexpr size_t kHopSize = 24; // of a recorded hop, and offsets in it
+static constexpr size_t kHopAddress = 8;
+static constexpr size_t kHopFlags = 20;
+static constexpr uint32_t kProtectionInUse = 0x02;
+static constexpr uint32_t kProtectionFlags = 0x0F;
 static constexpr size_t kBatchBytes = 3000; // a message ends once it has that many
 
 // clang-format off
@@ -83,6 +89,28 @@ std::string TunnelReport::Text() const
     return ErrorText(*this) + (TellsOfError(kind) ? " from " + AddressText(errorNode) : "");
 }
 
+Tlv TunnelReport::RecordedRoute() const
+{
+    return Tlv{0, bytes}.Find(kTlvRecordRoute, kResvReportFixed).value_or(Tlv{});
+}
+
+static std::vector<Tlv> HopsOf(const Tlv &route)
+{
+    std::vector<Tlv> hops;
+    for (size_t at = 4; at + kHopSize <= route.value.size(); at += kHopSize)
+        hops.push_back({0, route.value.subspan(at, kHopSize)});
+    return hops;
+}
+
+// The PathErr is sent once and may be lost; the RRO tells it as well (RFC 4090 6.5.1).
+static bool TellsOfRepair(const TunnelReport &report)
+{
+    if (report.kind != TunnelReport::Resv)
+        return report.kind == TunnelReport::PathErr && report.code == 25 && report.value == 3;
+    return std::ranges::any_of(HopsOf(report.RecordedRoute()),
+                               [](const Tlv &hop) { return (hop.U32(kHopFlags) & kProtectionInUse) != 0; });
+}
+
 // The LSP goes on after a notice (RFC 3209 4.5, RFC 5712), but for those that announce maintenance (RFC 5817).
 static bool IsFailure(const TunnelReport &report)
 {
@@ -90,7 +118,7 @@ static bool IsFailure(const TunnelReport &report)
     return report.kind == TunnelReport::ResvTear || (report.kind == TunnelReport::PathErr && !isNotice);
 }
 
-static Lsp LspIn(const Tlv &tlv)
+Lsp TunnelManager::LspIn(const Tlv &tlv)
 {
     return {tlv.U32(12), tlv.U32(4), tlv.U16(2), tlv.U16(18), tlv.U8(0) == kP2mp};
 }
@@ -247,6 +275,24 @@ void TunnelManager::Delete(const Lsp &lsp)
     SendDelete(lsp);
 }
 
+static Lsp WithId(Lsp lsp, int id)
+{
+    lsp.id = static_cast<uint16_t>(id);
+    return lsp;
+}
+
+Lsp TunnelManager::Move(const Lsp &lsp, const std::string &via)
+{
+    const Lsp next = WithId(lsp, lsp.id + 1);
+    Fields request = KeyOf(next).Add(RouteTlv(RouteOf({.via = via}, lsp.destination)));
+    for (const Tlv &tlv : Tlvs(wanted.at(lsp).request, kKeySize))
+        if (tlv.type != kTlvExplicitRoute)
+            request.Tlv(tlv);
+    replacing.insert(next);
+    Want(next, std::move(request.bytes));
+    return next;
+}
+
 void TunnelManager::DeleteAll()
 {
     waiting.clear();
@@ -269,6 +315,15 @@ void TunnelManager::Fail(const Lsp &lsp)
         if (const auto entry = wanted.find(lsp); entry != wanted.end() && !entry->second.isUp)
             Want(lsp, entry->second.request);
     });
+}
+
+void TunnelManager::FollowRepair(const TunnelReport &report)
+{
+    const Lsp &lsp = report.lsp;
+    if (report.kind == TunnelReport::Resv && replacing.erase(lsp) != 0)
+        Delete(WithId(lsp, lsp.id - 1));
+    if (movesRepaired && TellsOfRepair(report) && wanted.contains(lsp) && !wanted.contains(WithId(lsp, lsp.id + 1)))
+        Move(lsp);
 }
 
 void TunnelManager::TakeReport(const Tlv &tlv)
@@ -299,7 +354,9 @@ void TunnelManager::TakeReport(const Tlv &tlv)
         if (IsFailure(report))
             Fail(report.lsp);
         FillWindow();
+        bypasses.TakeReport(report);
     }
+    FollowRepair(report);
     if (onReport)
         onReport(report);
     if (home.note)
@@ -320,17 +377,29 @@ std::string TunnelManager::LastError(const Lsp &lsp) const
     return error == errors.end() ? "" : error->second;
 }
 
-std::vector<uint32_t> TunnelManager::RecordedRoute(const Lsp &lsp) const
+std::vector<Tlv> TunnelManager::LastRecordedHops(const Lsp &lsp) const
 {
     const auto last = std::find_if(reports.rbegin(), reports.rend(), [&](const TunnelReport &report) {
         return report.kind == TunnelReport::Resv && report.lsp == lsp;
     });
-    const auto hops =
-        last == reports.rend() ? std::nullopt : Tlv{0, last->bytes}.Find(kTlvRecordRoute, kResvReportFixed);
+    return last == reports.rend() ? std::vector<Tlv>{} : HopsOf(last->RecordedRoute());
+}
+
+std::vector<uint32_t> TunnelManager::RecordedRoute(const Lsp &lsp) const
+{
     std::vector<uint32_t> addresses;
-    for (size_t hop = 0; hops && hop < hops->U32(0); hop++)
-        addresses.push_back(hops->U32(4 + 24 * hop + 8));
+    for (const Tlv &hop : LastRecordedHops(lsp))
+        addresses.push_back(hop.U32(kHopAddress));
     return addresses;
+}
+
+std::string TunnelManager::RecordedProtection(const Lsp &lsp) const
+{
+    std::string text;
+    for (const Tlv &hop : LastRecordedHops(lsp))
+        if (const uint32_t flags = hop.U32(kHopFlags) & kProtectionFlags; flags != 0)
+            text += (text.empty() ? "" : ", ") + AddressText(hop.U32(kHopAddress)) + " 0x0" + "0123456789ABCDEF"[flags];
+    return text;
 }
 
 // Smoothing: each side tells the other all that it holds
@@ -346,10 +415,13 @@ void TunnelManager::SendBatch()
 {
     uint32_t number = 0;
     Fields creates;
-    const auto tell = [&](ByteView request) {
-        if (creates.Tlv(kTlvBatchCreate, request).bytes.size() >= kBatchBytes)
+    const auto add = [&](ByteView tlv) {
+        if (creates.Add(tlv).bytes.size() >= kBatchBytes)
             Send(Message(kBatch, ++number, std::exchange(creates, {})));
     };
+    const auto tell = [&](ByteView request) { add(Fields().Tlv(kTlvBatchCreate, request)); };
+    for (const Fields &announcement : bypasses.Restate())
+        add(announcement);
     for (const auto &[lsp, entry] : wanted)
         tell(entry.request);
     for (const auto &[lsp, tree] : trees)
@@ -366,6 +438,17 @@ void TunnelManager::Serve(const Bytes &request)
     case kReport:
         for (const Tlv &tlv : TlvsOf(request))
             TakeReport(tlv);
+        break;
+    case kBind:
+        Send(Accept(request, bypasses.Bind(TlvsOf(request), NumberOf(request))));
+        break;
+    case kUnbind:
+        for (const Tlv &tlv : TlvsOf(request))
+            bypasses.Unbind(tlv.U32(0));
+        break;
+    case kFrrState:
+        for (const Tlv &tlv : TlvsOf(request))
+            bypasses.MarkInUse(tlv.U32(0));
         break;
     case kSmooth:
     case kVerify:

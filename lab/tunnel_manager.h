@@ -5,6 +5,7 @@
 #include <optional>
 #include <set>
 
+#include "lab/bypass_manager.h"
 #include "lab/lsp.h"
 #include "lab/stand_in.h"
 
@@ -56,7 +57,8 @@ struct TunnelReport {
     Bytes bytes;   // the whole value of its TLV
     uint32_t leaf; // of a tree; otherwise the destination
 
-    std::string Text() const; // "PathErr 24/5 from 2.2.2.2"
+    std::string Text() const;  // "PathErr 24/5 from 2.2.2.2"
+    Tlv RecordedRoute() const; // of a Resv report; empty when it has none
 };
 
 class TunnelManager : public StandIn
@@ -87,10 +89,14 @@ class TunnelManager : public StandIn
     void Delete(const Lsp &lsp);
     // Tunnels from spec.tunnel on, of which at most 'window' are being set up at a time.
     std::vector<Lsp> CreateMany(const LspSpec &spec, size_t count, size_t window = 1000);
+    // Make-before-break (RFC 3209 2.5): the next LSP of the tunnel, which it returns; the old one goes when that is up.
+    Lsp Move(const Lsp &lsp, const std::string &via = "");
     void DeleteAll();
-    void Forget(const Lsp &lsp) { Drop(lsp); }         // without a word to the instance
-    void Request(ByteView tlvs, Type type = kRequest); // any other, with the next number
-    static Fields KeyOf(const Lsp &lsp);               // as requests begin
+    void Forget(const Lsp &lsp) { Drop(lsp); }                                  // without a word to the instance
+    void Request(ByteView tlvs, Type type = kRequest);                          // any other, with the next number
+    static Fields KeyOf(const Lsp &lsp);                                        // as requests begin
+    static Lsp LspIn(const Tlv &tlv);                                           // whose value begins with such a key
+    std::vector<Hop> WayTo(uint32_t destination, const std::string &via) const; // empty: there is none
 
     // Trees (RFC 4875); see EnableTrees. 'spec.to' is the P2MP ID as an address, by default the tunnel's number.
     // Delete prunes every leaf, and 'onFailure' acts on single leaves. UpCount and WantedCount leave trees out.
@@ -103,7 +109,9 @@ class TunnelManager : public StandIn
 
     OnFailure onFailure = OnFailure::Delete;
     Loop::Time retryAfter = std::chrono::seconds(5);
+    bool movesRepaired = false; // an LSP that has been repaired locally is moved to the shortest way
     std::function<void(const TunnelReport &)> onReport;
+    BypassManager bypasses{*this, home};
 
     bool IsUp(const Lsp &lsp) const; // as reported, of a tree for all its leaves; Lab::Trace is the proof
     size_t UpCount() const { return upCount; }
@@ -112,6 +120,7 @@ class TunnelManager : public StandIn
     std::string LastError(const Lsp &lsp) const;         // "PathErr 24/5"; empty: none
     const std::vector<TunnelReport> &Reports() const { return reports; }
     std::vector<uint32_t> RecordedRoute(const Lsp &lsp) const; // the addresses of its last Resv report
+    std::string RecordedProtection(const Lsp &lsp) const;      // "10.0.2.1 0x09": those with flags of RFC 4090 4.4
     size_t Restated() const { return restated; }               // LSPs in the instance's last batch
     bool IsSmoothing() const { return isTelling || isBeingTold; }
 
@@ -139,8 +148,7 @@ class TunnelManager : public StandIn
     void Registered() override;
 
     uint32_t AddressOf(const std::string &name) const;
-    std::vector<Hop> WayTo(uint32_t destination, const std::string &via) const; // empty: there is none
-    static Fields RouteTlv(const std::vector<RouteHop> &hops);                  // empty without hops
+    static Fields RouteTlv(const std::vector<RouteHop> &hops); // empty without hops
     std::vector<RouteHop> RouteOf(const LspSpec &spec, uint32_t destination) const;
     Lsp LspOf(const LspSpec &spec) const;
     Fields CreateRequest(const LspSpec &spec, const Lsp &lsp) const;
@@ -151,6 +159,8 @@ class TunnelManager : public StandIn
     void FillWindow();
     void TakeReport(const Tlv &tlv);
     void Fail(const Lsp &lsp);
+    void FollowRepair(const TunnelReport &report);
+    std::vector<Tlv> LastRecordedHops(const Lsp &lsp) const;
     void SendBatch();
 
     // In tunnel_manager_tree.cpp
@@ -167,6 +177,7 @@ class TunnelManager : public StandIn
     std::map<Lsp, Tree> trees;
     std::set<std::pair<Lsp, uint32_t>> ending; // with the leaf
     std::map<Lsp, std::string> errors;
+    std::set<Lsp> replacing; // LSPs that take the place of the one before them
     std::vector<TunnelReport> reports;
     size_t upCount = 0;
     size_t unsettled = 0;

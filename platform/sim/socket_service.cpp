@@ -682,7 +682,7 @@ uint32_t SocketService::Send(uint32_t pipeId, MBUF_S *buf)
 void SocketService::Dispatch(const SOCK_CTRL_S &ctrl, PacketPtr packet)
 {
     if ((ctrl.flags & 1) != 0 && ctrl.sendKind == 3) {
-        SendThroughBypass(ctrl.nextHop, std::move(packet));
+        SendThroughBypass(ctrl, std::move(packet));
         return;
     }
     std::optional<Hop> hop;
@@ -703,21 +703,24 @@ void SocketService::Dispatch(const SOCK_CTRL_S &ctrl, PacketPtr packet)
         counters.lost++;
 }
 
-// The packet comes out at the merge point as if it had arrived on the interface that has the address. When that one is
-// a loopback, or down with the link that the bypass replaces, it is the interface where the way enters.
-void SocketService::SendThroughBypass(uint32_t mergePoint, PacketPtr packet)
+// The packet comes out where the last hop of the tunnel enters the merge point. Where no tunnels are known it comes out
+// on the interface that has the next hop's address, unless that is a loopback or down.
+void SocketService::SendThroughBypass(const SOCK_CTRL_S &ctrl, PacketPtr packet)
 {
-    Interface *end = topology.Owner(mergePoint);
-    const auto way = end ? topology.Route(node, *end->node) : std::nullopt;
-    if (!way || way->empty()) {
+    std::vector<Hop> way;
+    if (const auto tunnel = tunnels.find(ctrl.bypassTunnel); tunnel != tunnels.end()) {
+        way = tunnel->second;
+    } else if (Interface *end = tunnels.empty() ? topology.Owner(ctrl.nextHop) : nullptr) {
+        way = topology.Route(node, *end->node).value_or(way);
+        packet->tunnelExit = end->link ? end : nullptr;
+    }
+    if (way.empty()) {
         counters.lost++;
         return;
     }
     packet->isTunnelled = true;
-    packet->tunnelExit = end->link ? end : nullptr;
-    packet->tunnel.assign(way->rbegin(), way->rend() - 1);
-    const Hop first = way->front();
-    first.out->link->Send(*first.out, *first.in, std::move(packet));
+    packet->tunnel.assign(way.rbegin(), way.rend() - 1);
+    way.front().out->link->Send(*way.front().out, *way.front().in, std::move(packet));
 }
 
 void SocketService::ToSelf(Interface &in, PacketPtr packet)

@@ -51,6 +51,11 @@ class SocketService
 
     std::function<void(uint32_t handle, std::span<const uint8_t> option)> onOption; // sees every option that is set
 
+    // The bypass tunnels that begin here, by the identifier that a send control record names. Until the first is set,
+    // a tunnelled packet takes the shortest way to its merge point.
+    void SetTunnel(uint32_t id, std::vector<Hop> way) { tunnels[id] = std::move(way); }
+    void RemoveTunnel(uint32_t id) { tunnels[id].clear(); }
+
     uint32_t SocketOf(uint32_t ownerPid, uint32_t handle) const; // of this instance; SOCK_NONE when there is none
     uint32_t PipeOf(uint32_t cid, uint32_t handle) const;
     void Congest(uint32_t pipe, bool isCongested, bool refusesHighPriority = false);
@@ -183,7 +188,7 @@ class SocketService
     void PostCapture(const Socket &socket, Capture &capture, bool isReceive);
 
     void Dispatch(const SOCK_CTRL_S &ctrl, PacketPtr packet);
-    void SendThroughBypass(uint32_t mergePoint, PacketPtr packet);
+    void SendThroughBypass(const SOCK_CTRL_S &ctrl, PacketPtr packet);
     void ToSelf(Interface &in, PacketPtr packet);
     void Receive(Interface &in, PacketPtr packet);
     void Deliver(Socket *socket, const Interface &in, const PacketPtr &packet);
@@ -201,6 +206,7 @@ class SocketService
     std::map<uint32_t, std::vector<uint8_t>> registrations; // by CID, as received
     std::map<std::string, std::vector<uint32_t>> kept;      // what components set and has no effect
     std::map<uint8_t, uint32_t> failures;                   // answer type to the code of the next refusal
+    std::map<uint32_t, std::vector<Hop>> tunnels;           // one without hops is down
     std::pair<SendStep, uint32_t> sendFailure{};
     std::set<uint32_t> known;             // copies that have used the service
     std::unordered_set<MBUF_S *> buffers; // with a component

@@ -129,6 +129,17 @@ TEST(Sockets, BypassTakesThePacketToTheMergePointUnseen)
     line.world.RunFor(1s);
     ASSERT_EQ(line.transit.packets.size(), 3u);
     EXPECT_EQ(line.transit.packets[2].ifIndex, 4u);
+
+    // Once tunnels are known, only the one that is named carries the packet, and only while it is up.
+    line.a.sockets.SetTunnel(13, *line.world.network.Route(line.a.node, line.b.node));
+    line.sender.Send(line.out, packet, ctrl);
+    ctrl.bypassTunnel = 13;
+    line.sender.Send(line.out, packet, ctrl);
+    line.world.RunFor(1s);
+    line.a.sockets.RemoveTunnel(13);
+    line.sender.Send(line.out, packet, ctrl);
+    line.world.RunFor(1s);
+    EXPECT_EQ(line.transit.packets.size(), 4u);
     EXPECT_TRUE(other.packets.empty());
 }
 

@@ -16,6 +16,7 @@ static std::string LeftoversOf(const LabRouter &router)
     };
     note("cross-connects", router.lsc.CrossConnects().size());
     note("LSPs that end here", router.tem.EgressCount());
+    note("bindings at the tunnel manager", router.tem.bypasses.Bindings().size());
     const RSVP_LOCAL_DATA_S *local = router.Master().Local();
     if (!local)
         return text;
