@@ -14,7 +14,8 @@ struct RSVP_MSGID_ENTRY_S {
     uint32_t epoch;     // 24 bits used
     uint32_t msgId;
     uint32_t isAcked;                    // 1 from the neighbour's acknowledgement until its NACK
-    uint16_t unackedCnt;                 // summary refreshes sent since without an acknowledgement
+    uint16_t unackedCnt;                 // full messages sent again without an acknowledgement
+    uint16_t owedAcks;                   // one for each message under way that carries it
     RSVP_LIST_S<RSVP_CACHE_S> cacheList; // not owned; in linking order, through their msgIdNode
 };
 

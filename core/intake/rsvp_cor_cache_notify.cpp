@@ -10,6 +10,7 @@
 #include "core/intake/rsvp_cor_cache.h"
 #include "core/intake/rsvp_cor_cache_send.h"
 #include "core/intake/rsvp_cor_proc_send.h"
+#include "core/reliable/rsvp_cor_auth_recv.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_type_packet.h"
 
@@ -21,6 +22,8 @@ uint32_t RSVP_SendResvConfMsg2Core(const RSVP_COMM_MSG_S *msg, const RSVP_PKT_IN
                                    const RSVP_FILTER_SPEC_NODE_S *filter, RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({msg, pkt, filter, cache, local}))
+        return RSVP_ERR;
+    if (!RSVP_IsAuthorisedFor(pkt, cache, local))
         return RSVP_ERR;
     if (RSVP_NmJudgeMsgId(pkt, cache, RSVP_NmMsgIdOf(msg->mask, msg->resvConf.messageId), local) != RSVP_OK)
         return RSVP_ERR;
@@ -98,5 +101,5 @@ uint32_t RSVP_NmProcNotifyMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
     if (!cache)
         return RSVP_FAIL("NotifyMsg Get Cache Failed (" RSVP_CACHE_FMT ").\r\n", notify.session.destination,
                          notify.senderTemplate.sender, notify.session.tunnelId, notify.senderTemplate.lspId);
-    return RSVP_SendNotifyMsgToCore(pkt, cache, local);
+    return RSVP_IsAuthorisedFor(pkt, cache, local) ? RSVP_SendNotifyMsgToCore(pkt, cache, local) : RSVP_ERR;
 }

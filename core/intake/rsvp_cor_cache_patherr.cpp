@@ -11,6 +11,7 @@
 #include "core/intake/rsvp_cor_cache_answer.h"
 #include "core/intake/rsvp_cor_cache_send.h"
 #include "core/intake/rsvp_cor_proc_send.h"
+#include "core/reliable/rsvp_cor_auth_recv.h"
 #include "include/rsvp_error_spec.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_type_if.h"
@@ -100,15 +101,6 @@ uint32_t RSVP_SendPathErrMsgToCore(const RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_
     return RSVP_SendTransMsgToCore(&trans, local);
 }
 
-// Detours give one sender several caches: the one towards the node that reports comes first.
-static const RSVP_CACHE_S *FindSentPath(const RSVP_PKT_INFO_S *pkt, const RSVP_PATHERR_PART_S &err,
-                                        RSVP_LOCAL_DATA_S *local)
-{
-    const RSVP_CACHE_S *cache =
-        RSVP_NmFindCache(RSVP_CACHE_PATH_SEND, err.session, err.senderTemplate, pkt->uiHopAddr, local);
-    return cache ? cache : RSVP_NmFindCache(RSVP_CACHE_PATH_SEND, err.session, err.senderTemplate, 0, local);
-}
-
 static bool IsOvertakenByResv(const RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S *path, const RSVP_MESSAGE_ID_S *messageId,
                               RSVP_LOCAL_DATA_S *local)
 {
@@ -140,11 +132,13 @@ uint32_t RSVP_NmProcPathErrMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_PATHERR, "Egress discard PathErrMsg.\r\n");
         return RSVP_OK;
     }
-    const RSVP_CACHE_S *cache = FindSentPath(pkt, err, local);
+    const RSVP_CACHE_S *cache = RSVP_NmFindSentPath(err.session, err.senderTemplate, pkt->uiHopAddr, local);
     if (!cache)
         return RSVP_FAIL("PathErrMsg Get Cache Failed(" RSVP_CACHE_FMT ", " RSVP_SUBGROUP_FMT ").\r\n",
                          err.session.destination, err.senderTemplate.sender, err.session.tunnelId,
                          err.senderTemplate.lspId, err.senderTemplate.subGroupId, err.senderTemplate.subGroupOrigId);
+    if (!RSVP_IsAuthorisedFor(pkt, cache, local))
+        return RSVP_ERR;
     if (RSVP_IsAckDesired(messageId) && IsOvertakenByResv(pkt, cache, messageId, local))
         return RSVP_ERR;
     return RSVP_SendPathErrMsgToCore(pkt, cache, local);

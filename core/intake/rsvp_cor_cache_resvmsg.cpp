@@ -16,6 +16,7 @@
 #include "core/intake/rsvp_cor_cache_send.h"
 #include "core/intake/rsvp_cor_cache_timer.h"
 #include "core/intake/rsvp_cor_cache_wl.h"
+#include "core/reliable/rsvp_cor_auth_recv.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_error_spec.h"
@@ -115,7 +116,7 @@ uint32_t RSVP_ResvProcPathSndCache(const RSVP_SESSIONENTRY_S *session, const RSV
             RSVP_SendResvErrByResvDecInfo(info, filterSpec, pkt, RSVP_ERR_NO_PATH, RSVP_ERRVAL_NONE, local);
         return RSVP_NmRefuse(pkt, RSVP_MSG_REFUSED);
     }
-    if ((cache->flags & RSVP_CACHE_FLAG_DETACH_FROM_NBR) != 0)
+    if ((cache->flags & RSVP_CACHE_FLAG_DETACH_FROM_NBR) != 0 || !RSVP_IsAuthorisedFor(pkt, cache, local))
         return RSVP_MSG_REFUSED;
     RSVP_NBR_S *nbr = RSVP_NmNbrOf(cache, local);
     if (!nbr) {

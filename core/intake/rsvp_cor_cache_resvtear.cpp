@@ -11,6 +11,7 @@
 #include "core/intake/rsvp_cor_cache_resvmsg.h"
 #include "core/intake/rsvp_cor_cache_send.h"
 #include "core/intake/rsvp_cor_proc_send.h"
+#include "core/reliable/rsvp_cor_auth_recv.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_type_packet.h"
 #include "include/rsvp_type_session.h"
@@ -129,6 +130,9 @@ uint32_t RSVP_ProcAllLeafInFilterSpec(const RSVP_PKT_INFO_S *pkt, RSVP_SESSIONEN
     if (RSVP_AnyNull({pkt, session, tear, local}))
         return RSVP_ERR;
     for (RSVP_RESV_FLOW_INFO_S &flow : RSVP_NmFlowsOf(&tear->info)) {
+        const RSVP_CACHE_S *path = RSVP_NmFindSentPath(session->key, flow.filterSpec, pkt->uiHopAddr, local);
+        if (path && !RSVP_IsAuthorisedFor(pkt, path, local))
+            return RSVP_ERR;
         if (RSVP_ListSize(flow.s2lList) == 0 &&
             RSVP_AddLeafWhenFilterSpecNoLeaf(session, &tear->info, &flow, local) != RSVP_OK)
             return RSVP_ERR;

@@ -37,7 +37,7 @@ uint32_t RSVP_KeyChInit(RSVP_LOCAL_DATA_S *local)
 // Which configuration applies
 
 // A configured peer is a neighbour without a local address.
-static const RSVP_NBR_S *FindPeer(uint32_t address, RSVP_LOCAL_DATA_S *local)
+const RSVP_NBR_S *RSVP_FindAuthPeer(uint32_t address, RSVP_LOCAL_DATA_S *local)
 {
     static constexpr uint32_t kNoLocalAddr = 0;
     const RSVP_NBR_S *peer = RSVP_GetNbr(&kNoLocalAddr, &address, local);
@@ -51,7 +51,7 @@ uint32_t RSVP_GetMatchingNbrLsrIdAuthInfo(const RSVP_NBR_S *nbr, uint32_t *isPee
         return 0;
     *result = RSVP_OK;
     if (nbr->NbrNodeId != 0) {
-        const RSVP_NBR_S *peer = FindPeer(nbr->NbrNodeId, local);
+        const RSVP_NBR_S *peer = RSVP_FindAuthPeer(nbr->NbrNodeId, local);
         if (!peer)
             return 1;
         *auth = peer->cfgAuth;
@@ -91,7 +91,7 @@ uint32_t RSVP_GetMatchingAuthInfo(const RSVP_NBR_S *nbr, const RSVP_CFG_AUTH_S *
         return RSVP_OK;
 
     if (local->reliable.authPeerCount != 0) {
-        const RSVP_NBR_S *peer = FindPeer(nbr->key.nbrAddr, local);
+        const RSVP_NBR_S *peer = RSVP_FindAuthPeer(nbr->key.nbrAddr, local);
         if (peer && peer->nbrType == RSVP_NBR_CONFIGURED) {
             *auth = peer->cfgAuth;
             *isPeer = 1;

@@ -12,6 +12,8 @@ inline constexpr uint8_t RSVP_INTEGRITY_HANDSHAKE = 0x80; // the H flag
 
 uint32_t RSVP_KeyChInit(RSVP_LOCAL_DATA_S *local);
 
+// The manual peer with this address, if it has a key or keychain; else null.
+const RSVP_NBR_S *RSVP_FindAuthPeer(uint32_t address, RSVP_LOCAL_DATA_S *local);
 // The configuration that applies to a neighbour; null when there is none. 'isPeer', which may be null, gets 1 when it
 // is that of a configured peer. RSVP_ERR: that cannot be told yet.
 uint32_t RSVP_GetMatchingAuthInfo(const RSVP_NBR_S *nbr, const RSVP_CFG_AUTH_S **auth, uint32_t *isPeer,

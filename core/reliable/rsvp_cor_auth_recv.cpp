@@ -133,6 +133,11 @@ static bool HasHandshakeFlag(const RSVP_INTEGRITY_S *integrity)
     return (integrity->flags & RSVP_INTEGRITY_HANDSHAKE) != 0;
 }
 
+static bool HasHandshake(const RSVP_CFG_AUTH_S *auth, const RSVP_INTEGRITY_S *integrity)
+{
+    return HasHandshakeFlag(integrity) && auth->handshake == 1;
+}
+
 static uint32_t RecordFailure(const RSVP_PKT_INFO_S *pkt, const char *reason, RSVP_LOCAL_DATA_S *local)
 {
     char text[RSVP_LASTERR_TEXT_SIZE];
@@ -176,7 +181,7 @@ static uint32_t CheckSequence(const RSVP_PKT_INFO_S *pkt, RSVP_NBR_S *nbr, const
         RSVP_TRACE(RSVP_DBG_ERROR, "Resize auth window failed!Nbr" RSVP_AUTH_NBR_FMT ".", RSVP_AUTH_NBR_ARGS(nbr));
         return ret;
     }
-    const bool hasHandshake = HasHandshakeFlag(integrity) && auth->handshake == 1;
+    const bool hasHandshake = HasHandshake(auth, integrity);
     const bool isNewKey =
         !RSVP_IsNbrAuthProven(state, local) || memcmp(state->keyId, integrity->keyId, sizeof(state->keyId)) != 0;
     if (isNewKey) {
@@ -202,10 +207,30 @@ static uint32_t CheckSequence(const RSVP_PKT_INFO_S *pkt, RSVP_NBR_S *nbr, const
     return RSVP_OK;
 }
 
-uint32_t RSVP_ProcIntegrity(const RSVP_PKT_INFO_S *pkt, const RSVP_CFG_AUTH_S *auth, const RSVP_INTEGRITY_S *integrity,
+// The digest does not cover the IP header. A message without RSVP_HOP could be replayed under any source, each time
+// into an empty window, so without a handshake that source has to be known already.
+static bool IsSenderCertain(const RSVP_PKT_INFO_S *pkt, const RSVP_CFG_AUTH_S *auth, const RSVP_MSG_PART_S *part,
+                            RSVP_LOCAL_DATA_S *local)
+{
+    if (part->hop.address != 0 || HasHandshake(auth, &part->integrity))
+        return true;
+    const RSVP_NBR_S *nbr = RSVP_GetNbr(&pkt->uiLocalAddr, &pkt->uiHopAddr, local);
+    if (nbr && (RSVP_NbrHasCaches(nbr) || (nbr->recvAuth && RSVP_IsNbrAuthProven(nbr->recvAuth, local))))
+        return true;
+    return RSVP_FindAuthPeer(pkt->uiHopAddr, local) != nullptr;
+}
+
+// These reach nothing but the state that is shared with their source. A router that has restarted knows nobody, and
+// must still refuse the identifiers of an Srefresh.
+static bool ConcernsItsSenderOnly(uint8_t msgType)
+{
+    return msgType == RSVP_MSG_SREFRESH || msgType == RSVP_MSG_ACK || msgType == RSVP_MSG_HELLO;
+}
+
+uint32_t RSVP_ProcIntegrity(const RSVP_PKT_INFO_S *pkt, const RSVP_CFG_AUTH_S *auth, const RSVP_MSG_PART_S *part,
                             bool isRemote, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({pkt, auth, integrity, local}))
+    if (RSVP_AnyNull({pkt, auth, part, local}))
         return RSVP_ERR;
     if (RSVP_CheckRecvDigest(auth, pkt, local) != RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_ERROR, "Validate digest failed!Nbr" RSVP_AUTH_NBR_FMT ".", pkt->uiLocalAddr,
@@ -215,12 +240,14 @@ uint32_t RSVP_ProcIntegrity(const RSVP_PKT_INFO_S *pkt, const RSVP_CFG_AUTH_S *a
     }
     RSVP_TRACE(RSVP_DBG_ERROR, "process auth fail recovery alarm.");
     RSVP_ClearAuthAlarm(SenderOf(pkt), local);
+    if (!IsSenderCertain(pkt, auth, part, local))
+        return ConcernsItsSenderOnly(pkt->ucMsgType) ? RSVP_OK : RecordFailure(pkt, "Unknown sender", local);
     RSVP_NBR_S *nbr = RSVP_AdmitAuthSender(pkt, local);
     if (!nbr)
         return RSVP_ERR;
     RSVP_CountGoodDigest(nbr->recvAuth);
-    nbr->recvAuth->handshakeFlag = HasHandshakeFlag(integrity);
-    return CheckSequence(pkt, nbr, auth, integrity, isRemote, local);
+    nbr->recvAuth->handshakeFlag = HasHandshakeFlag(&part->integrity);
+    return CheckSequence(pkt, nbr, auth, &part->integrity, isRemote, local);
 }
 
 // Packets over a bypass. The PLR does not have the key of the interface at which the bypass ends.
@@ -263,6 +290,17 @@ static bool IsOverBypass(const RSVP_PKT_INFO_S *pkt, const RSVP_MSG_PART_S *part
 
 // The check
 
+// A packet without Router Alert belongs to the interface that owns its destination address, which must not take it past
+// the key of the link that it has crossed. Only a manual peer signs the Hellos between LSR-IDs.
+static bool EvadesKeyOfLink(const RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
+{
+    const uint32_t linkIndex = local->codec.rcvPacket.inIfIndex;
+    if (linkIndex == pkt->uiInIfIndex || (pkt->ucMsgType == RSVP_MSG_HELLO && pkt->uiDstAddr == local->LsrId))
+        return false;
+    const RSVP_IFENTRY_S *link = RSVP_TreeFind(local->interface.ifTree, linkIndex);
+    return link && link->pstCfgAutu && RSVP_GetRecieveAuthKeyId(link->pstCfgAutu, local) != RSVP_ERR;
+}
+
 // Until path computation has told whether the sender is one of the manual peers.
 static uint32_t WaitForNodeId(const RSVP_PKT_INFO_S *pkt, const RSVP_MSG_PART_S *part, RSVP_LOCAL_DATA_S *local)
 {
@@ -290,8 +328,9 @@ static uint32_t Judge(RSVP_PKT_INFO_S *pkt, RSVP_MSG_PART_S *part, const RSVP_NB
     const uint32_t keyState = auth ? RSVP_GetRecieveAuthKeyId(auth, local) : RSVP_ERR;
     const bool isSigned = RSVP_HasObject(part->mask, RSVP_HAS_INTEGRITY);
     if (keyState == RSVP_OK && isSigned)
-        return RSVP_ProcIntegrity(pkt, auth, &part->integrity, isRemote, local);
-    if (keyState == RSVP_ERR && !isSigned) { // a sender whose keychain has no active key does not sign either
+        return RSVP_ProcIntegrity(pkt, auth, part, isRemote, local);
+    const bool needsNoKey = keyState == RSVP_ERR && (isRemote || !EvadesKeyOfLink(pkt, local));
+    if (needsNoKey && !isSigned) { // a sender whose keychain has no active key does not sign either
         RSVP_TRACE(RSVP_DBG_AUTH, "Normal message, No need proc integrity!");
         RSVP_ClearAuthAlarm(SenderOf(pkt), local);
         return RSVP_OK;
@@ -324,11 +363,11 @@ uint32_t RSVP_NmProcAuthMsg(RSVP_PKT_INFO_S *pkt, RSVP_MSG_PART_S *part, const R
     const bool isOffered =
         RSVP_HasObject(part->mask, RSVP_HAS_INTEGRITY) || RSVP_HasObject(part->mask, RSVP_HAS_CHALLENGE);
     const bool isConfigured = (ifEntry && ifEntry->isAuthConfigured != 0) || local->reliable.authPeerCount != 0;
-    if (!isOffered && !isConfigured) {
+    if (!isOffered && !isConfigured && !EvadesKeyOfLink(pkt, local)) {
         RSVP_ClearAuthAlarm(SenderOf(pkt), local);
         return RSVP_OK;
     }
-    if (ifEntry && !isConfigured) {
+    if (ifEntry && isOffered && !isConfigured) {
         char text[RSVP_LASTERR_TEXT_SIZE];
         snprintf(text, sizeof(text), "IfIndex = %u, Not configure auth", ifEntry->IfIndex);
         RSVP_RecordLastError(RSVP_LASTERR_AUTH_ERR, text, ifEntry->IfIndex, local);
@@ -342,4 +381,27 @@ uint32_t RSVP_NmProcAuthMsg(RSVP_PKT_INFO_S *pkt, RSVP_MSG_PART_S *part, const R
     default:
         return RSVP_NmProcIntegrityMsg(pkt, part, local);
     }
+}
+
+// The state that a message is about
+
+bool RSVP_IsAuthorisedFor(const RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S *path, RSVP_LOCAL_DATA_S *local)
+{
+    if (pkt->uiHopAddr == path->nbrAddr && pkt->uiLocalAddr == path->localAddr)
+        return true;
+    const RSVP_CFG_AUTH_S *needed = nullptr;
+    const bool isKnown =
+        RSVP_GetMatchingAuthInfo(RSVP_NmNbrOf(path, local), &needed, nullptr, path->isFrrInUse, local) == RSVP_OK;
+    if (isKnown && (!needed || RSVP_GetRecieveAuthKeyId(needed, local) == RSVP_ERR))
+        return true;
+
+    RSVP_NBR_S stranger;
+    const RSVP_CFG_AUTH_S *met = nullptr;
+    uint32_t isPeer = 0;
+    RSVP_GetMatchingAuthInfo(RSVP_NbrOrStranger(SenderOf(pkt), pkt->uiInIfIndex, &stranger, local), &met, &isPeer,
+                             pkt->ucFrrInUse, local);
+    if (isPeer != 0 || (met && met == needed))
+        return true;
+    RecordFailure(pkt, "Not the key of the LSP's neighbour", local);
+    return false;
 }

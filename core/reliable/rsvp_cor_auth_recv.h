@@ -10,9 +10,13 @@ uint32_t RSVP_NmProcAuthMsg(RSVP_PKT_INFO_S *pkt, RSVP_MSG_PART_S *part, const R
                             RSVP_LOCAL_DATA_S *local);
 // All but Challenge and Response.
 uint32_t RSVP_NmProcIntegrityMsg(RSVP_PKT_INFO_S *pkt, RSVP_MSG_PART_S *part, RSVP_LOCAL_DATA_S *local);
-// Digest, then sequence number. The sender becomes a neighbour with a receive state once the digest is good.
-uint32_t RSVP_ProcIntegrity(const RSVP_PKT_INFO_S *pkt, const RSVP_CFG_AUTH_S *auth, const RSVP_INTEGRITY_S *integrity,
+// Digest, then sequence number. The sender becomes a neighbour with a receive state once the digest is good, unless
+// only the IP header says who it is.
+uint32_t RSVP_ProcIntegrity(const RSVP_PKT_INFO_S *pkt, const RSVP_CFG_AUTH_S *auth, const RSVP_MSG_PART_S *part,
                             bool isRemote, RSVP_LOCAL_DATA_S *local);
+// Whether a packet that has passed may act on the LSP of a path cache. Where a key applies to the cache's neighbour,
+// the packet must have been checked by that same configuration or by that of a manual peer.
+bool RSVP_IsAuthorisedFor(const RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S *path, RSVP_LOCAL_DATA_S *local);
 
 // The packet is afterwards as it was.
 uint32_t RSVP_CheckRecvDigest(const RSVP_CFG_AUTH_S *auth, const RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local);

@@ -175,6 +175,7 @@ uint32_t RSVP_AckForMsgId(RSVP_MSGID_ENTRY_S *entry, RSVP_LOCAL_DATA_S *local)
         return RSVP_ERR;
     entry->isAcked = 1; // the refresh walk leaves its caches out from now on
     entry->unackedCnt = 0;
+    entry->owedAcks = 0;
     for (const RSVP_CACHE_S &cache : entry->cacheList)
         RSVP_TRACE(RSVP_DBG_SREFRESH, "Stop refresh timer for srefresh inuse!(session=0x%x:%d, sender=0x%x:%d)",
                    RSVP_SREF_CACHE_ARGS(cache));
@@ -197,8 +198,8 @@ uint32_t RSVP_NackForMsgId(RSVP_MSGID_ENTRY_S *entry, RSVP_LOCAL_DATA_S *local)
     if (entry->isAcked == 0)
         return RSVP_FAIL("Nack msgid error before no ack message![MsgId:%u]", entry->msgId);
     entry->isAcked = 0;
+    entry->unackedCnt = 0;
     for (RSVP_CACHE_S &cache : entry->cacheList) {
-        entry->unackedCnt = 0; // however many caches share the identifier, this counts as one send
         RSVP_TRACE(RSVP_DBG_SREFRESH, "Nack message id object. (epoch = %d, msgid = %d, tunnleid = %d, lspid = %d)",
                    entry->epoch, entry->msgId, cache.sessionKey.tunnelId, cache.key.sender.lspId);
         RSVP_SendMsgByCache(&cache, local);
@@ -247,7 +248,10 @@ uint32_t RSVP_ProcessMsgIdAckList(const RSVP_PKT_INFO_S *pkt, const RSVP_ACK_LIS
     for (const RSVP_MSGID_ACK_NODE_S &ack : *acks) {
         if (RSVP_MSGID_ENTRY_S *entry = FindSentState(pkt, ack, local)) {
             RSVP_TRACE(RSVP_DBG_SREFRESH, "Ack message id object. (epoch = %d, msgid = %d)", ack.epoch, ack.id);
-            RSVP_AckForMsgId(entry, local);
+            if (entry->owedAcks > 1) // it does not tell which of the Resvs that share the identifier has arrived
+                entry->owedAcks--;
+            else
+                RSVP_AckForMsgId(entry, local);
         }
         EndRetransmission(pkt, ack.id, local); // whatever the epoch
     }

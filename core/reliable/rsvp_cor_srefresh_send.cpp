@@ -49,8 +49,12 @@ RSVP_MSGID_ENTRY_S *RSVP_GetSessionMsgIdBySpecificHop(uint32_t hopAddr, uint32_t
 
 void RSVP_ProcSrfMsgAsAcked(RSVP_MSGID_ENTRY_S *entry, RSVP_LOCAL_DATA_S *local)
 {
-    constexpr uint16_t kMostUnacked = 3;
-    if (!RSVP_AnyNull({entry, local}) && entry->isAcked == 0 && ++entry->unackedCnt > kMostUnacked)
+    constexpr uint32_t kMostUnacked = 3; // of each cache
+    if (RSVP_AnyNull({entry, local}) || entry->isAcked != 0)
+        return;
+    const uint32_t caches = RSVP_ListSize(entry->cacheList);
+    entry->owedAcks = static_cast<uint16_t>(caches); // all are being sent again
+    if (!RSVP_CountUp(entry->unackedCnt) || entry->unackedCnt >= (kMostUnacked + 1) * caches)
         RSVP_AckForMsgId(entry, local);
 }
 
@@ -60,6 +64,8 @@ static uint32_t ShareIdentifier(RSVP_MSGID_ENTRY_S *entry, RSVP_CACHE_S *cache, 
                "Use existed msgid when send resv msg(MsgId=0x%x, Epoch=0x%x, LspId=%d) in nbr(LocalAddr=0x%x, "
                "NbrAddr=0x%x).",
                entry->msgId, entry->epoch, cache->key.sender.lspId, cache->localAddr, cache->nbrAddr);
+    entry->isAcked = 0; // or this Resv, if it is lost, would be neither repeated nor refused
+    entry->unackedCnt = 0;
     return RSVP_ConnectCacheAndMsgIdEntry(entry, cache);
 }
 
@@ -112,7 +118,9 @@ uint32_t RSVP_CreateMsgIdForSrfMsg(RSVP_PKT_INFO_S *pkt, RSVP_CACHE_S *cache, RS
                          NBR_ARGS(nbr));
     if (cache->msgId) {
         RSVP_ProcSrfMsgAsAcked(cache->msgId, local);
-    } else if (GiveIdentifier(cache, nbr, pkt->uiOutIfIndex, local) != RSVP_OK) {
+    } else if (GiveIdentifier(cache, nbr, pkt->uiOutIfIndex, local) == RSVP_OK) {
+        RSVP_CountUp(cache->msgId->owedAcks);
+    } else {
         RSVP_CheckDeleteSrefreshCb(nbr, local);
         return RSVP_ERR;
     }

@@ -18,7 +18,7 @@ namespace
 {
 constexpr uint32_t kAtoB = 0x0A000101, kBtoA = 0x0A000102;
 constexpr uint16_t kChain = 7;
-constexpr uint8_t kIntegrity = 4, kChallenge = 64;
+constexpr uint8_t kIntegrity = 4, kMessageId = 23, kChallenge = 64;
 
 RSVP_LOCAL_DATA_S *Local(Lab &lab, const char *router)
 {
@@ -43,7 +43,8 @@ Bytes Signed(WirePacket message, const std::string &key, uint32_t number)
 {
     char object[80];
     snprintf(object, sizeof(object), "00240401 00000102 03040506 7fffffff %08x %032d", number, 0);
-    Bytes packet = message.Remove(kIntegrity).Insert(object, RSVP_CLASS_SESSION).Build();
+    const uint8_t firstClass = FromHex(message.Remove(kIntegrity).Objects()).at(2);
+    Bytes packet = message.Insert(object, firstClass).Build();
     const size_t at = MessageAt(packet);
     StoreBe16(&packet[at + 2], 0);
     CRYPT_HMAC_CTX hmac;
@@ -108,6 +109,60 @@ struct Integrity : testing::Test {
     std::map<std::pair<std::string, uint8_t>, std::vector<Bytes>> sent;
     std::set<uint8_t> lost;
     bool isInjecting = false;
+};
+
+// An LSP from A over B to C, and messages about it that are made of its own objects, without INTEGRITY.
+struct Transit {
+    // 'keyed' names the routers beyond those of B's links that have the keys.
+    Transit(const std::string &keyed, const KeyConfig &keys, const GlobalConfig &global = {})
+    {
+        ConfigureAll(lab, global);
+        for (char name : keyed) {
+            ConfigureLinks(lab[std::string(1, name)], InterfaceConfig{.keys = keys});
+            Configure(lab["B"], InterfaceConfig{.ifIndex = name == 'A' ? 2u : 3u, .keys = keys});
+        }
+        lab.RunFor(1s);
+        lab["A"].tem.onFailure = TunnelManager::OnFailure::Keep;
+        lsp = lab["A"].tem.Create({.to = "C"});
+        lab.RunFor(1s);
+        EXPECT_TRUE(lab.Forwards(lsp));
+    }
+
+    // With Router Alert only where it is addressed to the egress.
+    WirePacket Message(uint8_t type, const char *source, const char *destination) const
+    {
+        const WirePacket path = ab.Last("A", RSVP_MSG_PATH), resv = bc.Last("C", RSVP_MSG_RESV);
+        const std::string error = "000c0601 03030303 00190001";
+        const std::string sender = path.Object(RSVP_CLASS_SENDER_TEMPLATE) + path.Object(12);
+        const std::string flow = resv.Object(RSVP_CLASS_STYLE) + resv.Object(9) + resv.Object(RSVP_CLASS_FILTER_SPEC);
+        const std::string session = path.Object(RSVP_CLASS_SESSION);
+        const std::map<uint8_t, std::string> objects = {
+            {RSVP_MSG_PATH, path.Objects()},
+            {RSVP_MSG_RESV, resv.Objects()},
+            {RSVP_MSG_PATHERR, session + error + sender},
+            {RSVP_MSG_RESVERR, session + path.Object(RSVP_CLASS_HOP) + "000c0601 01010101 01010002" + flow},
+            {RSVP_MSG_PATHTEAR, session + path.Object(RSVP_CLASS_HOP) + sender},
+            {RSVP_MSG_RESVTEAR, session + resv.Object(RSVP_CLASS_HOP) + flow},
+            {RSVP_MSG_RESVCONF, session + "000c0601 01010101 00000000 00080f01 03030303" + flow},
+        };
+        const uint8_t like = ParseAddress(destination) == lsp.destination ? RSVP_MSG_PATH : RSVP_MSG_RESV;
+        WirePacket message(HandMessage{like, ParseAddress(source), ParseAddress(destination)}.Packet());
+        return message.Type(type).Append(objects.at(type)).Remove(kIntegrity).Remove(kMessageId);
+    }
+    // What B sends upon a packet that comes over its link with 'from', and whether it has a new neighbour.
+    std::string Reaction(const char *from, const Bytes &packet)
+    {
+        const uint32_t neighbours = Local(lab, "B")->model.NbrCount;
+        lab.Inject(from, "B", packet);
+        lab.Packets("B");
+        lab.RunFor(100ms);
+        return lab.Packets("B") + (Local(lab, "B")->model.NbrCount > neighbours ? "new neighbour" : "");
+    }
+
+    Lab lab{"A-B-C"};
+    LinkTap ab{lab, "A", "B"};
+    LinkTap bc{lab, "B", "C"};
+    Lsp lsp{};
 };
 
 void GiveKeychains(Lab &lab, Loop::Time change)
@@ -293,6 +348,95 @@ TEST_F(Integrity, ForgedPacketsChangeNothing)
     EXPECT_EQ(lab["B"].tem.EgressCount(), 0u);
     lab["A"].tem.Delete(lsp);
     lab.RunFor(1s);
+}
+
+TEST(KeyedLink, CannotBeCircumventedByAnotherAddressOrLink)
+{
+    const char *const a = "10.0.1.1", *const bToA = "10.0.1.2", *const c = "10.0.2.2";
+    const char *const otherLabel = "00081001 00000063";
+    const struct {
+        const char *name;
+        const char *keyed;
+        const char *over; // the link with this router
+        uint8_t type;
+        const char *source;
+        const char *destination;
+        std::vector<const char *> objects = {};
+    } rows[] = {
+        {"PathErr to the LSR-ID", "C", "C", RSVP_MSG_PATHERR, c, "2.2.2.2"},
+        {"PathErr to the open interface", "C", "C", RSVP_MSG_PATHERR, c, bToA},
+        {"ResvTear to the LSR-ID", "C", "C", RSVP_MSG_RESVTEAR, c, "2.2.2.2"},
+        {"ResvTear to the open interface", "C", "C", RSVP_MSG_RESVTEAR, c, bToA},
+        {"PathTear in A's name", "C", "C", RSVP_MSG_PATHTEAR, a, bToA},
+        {"Path of a new LSP in A's name", "C", "C", RSVP_MSG_PATH, a, bToA, {"00100107 03030303 00000009 01010101"}},
+        {"PathErr over the open link", "C", "A", RSVP_MSG_PATHERR, c, bToA},
+        {"ResvTear over the open link", "C", "A", RSVP_MSG_RESVTEAR, c, bToA},
+        {"Resv over the open link", "C", "A", RSVP_MSG_RESV, c, bToA, {otherLabel}},
+        {"ResvConf over the open link", "A", "C", RSVP_MSG_RESVCONF, a, "3.3.3.3"},
+    };
+    for (const auto &row : rows) {
+        for (bool hasKey : {false, true}) {
+            SCOPED_TRACE(row.name + std::string(hasKey ? "" : ", no key anywhere"));
+            Transit net(hasKey ? row.keyed : "", {.key = "secret"});
+            WirePacket message = net.Message(row.type, row.source, row.destination);
+            for (const char *object : row.objects)
+                message.Set(object);
+            const std::string reaction = net.Reaction(row.over, message.Build());
+            EXPECT_EQ(reaction.empty(), hasKey) << reaction;
+            EXPECT_TRUE(!hasKey || net.lab.Forwards(net.lsp));
+        }
+    }
+}
+
+// The digest does not cover the IP header.
+TEST(KeyedLink, ReplayUnderOtherAddressesChangesNothing)
+{
+    const struct {
+        const char *name;
+        const char *over;
+        uint8_t type;
+        const char *sent[2]; // source, destination
+        const char *replayed[2];
+    } rows[] = {
+        {"PathErr, source", "C", RSVP_MSG_PATHERR, {"10.0.2.2", "10.0.2.1"}, {"9.9.9.9", "10.0.2.1"}},
+        {"ResvConf, source", "A", RSVP_MSG_RESVCONF, {"10.0.1.1", "3.3.3.3"}, {"9.9.9.9", "3.3.3.3"}},
+        {"PathErr, as if from A", "C", RSVP_MSG_PATHERR, {"10.0.2.2", "10.0.2.1"}, {"10.0.1.1", "10.0.1.2"}},
+        {"ResvTear, destination", "C", RSVP_MSG_RESVTEAR, {"10.0.2.2", "10.0.2.1"}, {"10.0.2.2", "10.0.1.2"}},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        Transit net("AC", {.key = "secret", .windowSize = 32});
+        auto between = [&](const char *const *ends) {
+            return Signed(net.Message(row.type, ends[0], ends[1]), "secret", 1);
+        };
+        EXPECT_EQ(net.Reaction(row.over, between(row.replayed)).find('>'), std::string::npos);
+        EXPECT_NE(net.Reaction(row.over, between(row.sent)), "");
+        EXPECT_EQ(net.Reaction(row.over, between(row.sent)), "");
+    }
+}
+
+TEST(KeyedLink, UnknownSourcesLeaveNoStateButTheirSummaryRefreshIsRefused)
+{
+    Transit net("AC", {.key = "secret", .windowSize = 32}, {.srefresh = true});
+    const uint32_t neighbours = Local(net.lab, "B")->model.NbrCount;
+    const HandMessage srefresh = HandMessage{RSVP_MSG_SREFRESH, 0x09090909, kBtoA}.Append(25, 1, Bytes(8, 1));
+    const uint64_t acks = Local(net.lab, "B")->intake.p2pCount.sent.ack;
+    net.Reaction("A", Signed(WirePacket(srefresh.Packet()), "secret", 1));
+    EXPECT_EQ(Local(net.lab, "B")->intake.p2pCount.sent.ack, acks + 1) << "as after a restart of B";
+    net.Reaction("A", Signed(net.Message(RSVP_MSG_PATHERR, "9.9.9.8", "10.0.1.2"), "secret", 1));
+    EXPECT_EQ(Local(net.lab, "B")->model.NbrCount, neighbours);
+}
+
+TEST(KeyedLink, CarriesUnsignedHellosBetweenLsrIds)
+{
+    Transit net("AC", {.key = "secret"}, {.gracefulRestart = true});
+    Configure(net.lab["A"], NodeIdNeighbourConfig{0x02020202});
+    Configure(net.lab["B"], NodeIdNeighbourConfig{0x01010101});
+    net.lab.RunFor(30s);
+    EXPECT_EQ(net.ab.Last("A", RSVP_MSG_HELLO).Object(kIntegrity), "");
+    EXPECT_EQ(net.ab.Last("A", RSVP_MSG_HELLO).IpTtl(), 255);
+    EXPECT_NE(Local(net.lab, "B")->intake.p2pCount.received.helloAck, 0u);
+    EXPECT_EQ(Alarms(net.lab, "B"), 0u);
 }
 
 TEST_F(Integrity, OnlyAProtectedLspMayComeOverABypass)

@@ -223,6 +223,30 @@ TEST(SummaryRefresh, ResvsOfOneSessionShareAnIdentifierWhereConfigured)
     EXPECT_EQ(Count(ladder, "B > A  Srefresh  list 1 1 "), 1u) << ladder;
 }
 
+TEST(SummaryRefresh, LostResvIsRepeatedAlthoughItsSharedIdentifierIsAcknowledged)
+{
+    for (Loop::Time between : {0s, 10s}) { // the Ack of the first Resv comes after the second is sent, or before
+        Lab lab("A-B");
+        ConfigureLinks(lab["B"], InterfaceConfig{.resvMsgIdReuse = true});
+        Prepare(lab, kSummary);
+        lab["A"].tem.onFailure = TunnelManager::OnFailure::Keep;
+        size_t losses = 2;
+        lab.Between("A", "B").OnPacket([&](const PacketEvent &event) {
+            const bool isOfSecond = WirePacket(event.bytes).Object(RSVP_CLASS_FILTER_SPEC).ends_with("0002");
+            return isOfSecond && losses > 0 && losses-- != 0 ? kDrop : kPass;
+        });
+        lab["A"].tem.Create({.to = "B", .id = 1});
+        lab.RunFor(between);
+        const Lsp second = lab["A"].tem.Create({.to = "B", .id = 2});
+        lab.RunFor(100s);
+        EXPECT_TRUE(lab.Forwards(second)) << lab.Packets();
+        lab.Ladder();
+        lab.RunFor(100s);
+        EXPECT_EQ(Count(lab.Ladder(), "Resv"), 0u);
+        lab.Between("A", "B").OnPacket(nullptr);
+    }
+}
+
 TEST(SummaryRefresh, PathThatTheCoreRefusedIsOfferedAgain)
 {
     Lab lab("A-B-C");
