@@ -211,6 +211,8 @@ void StandIn::Send(uint32_t pid, const Bytes &message)
     if (message.size() >= kind.headSize && !IsAnswer(message))
         Note(message, true);
     unsent.emplace_back(pid, message);
+    if (onSend)
+        onSend(unsent.back().second);
     if (unsent.size() == 1)
         Flush();
 }

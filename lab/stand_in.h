@@ -55,6 +55,8 @@ class StandIn
     void Ignore(uint8_t type);
     void OnAnswer(std::function<void(const Bytes &answer)> told) { onAnswer = std::move(told); } // of the instance
 
+    void OnSend(std::function<void(Bytes &message)> change) { onSend = std::move(change); } // just before it leaves
+
     void Delay(Loop::Time each) { delay = each; } // before it looks at a message
     void Rate(uint32_t perSecond);                // of messages; 0: no limit
 
@@ -109,6 +111,7 @@ class StandIn
     Component &component;
     std::map<uint8_t, Answer> answers;
     std::function<void(const Bytes &answer)> onAnswer;
+    std::function<void(Bytes &message)> onSend;
     std::vector<Bytes> requests;
     std::map<uint8_t, size_t> counts;
     std::map<uint32_t, Question> questions; // by number

@@ -1,7 +1,6 @@
 #include "platform/ids.h"
 
 #include <bit>
-#include <cstring>
 
 #include "platform/memory.h"
 
@@ -10,29 +9,37 @@ struct IdPool {
     uint32_t count;
     uint32_t free;
     uint32_t next;    // where the search begins, as a distance from the first identifier
+    uint32_t words;   // of 'taken' that are in use so far; the memory of the others has not been touched
     uint64_t taken[]; // one bit for each identifier; those behind the range are set for good
 };
 
 static bool IsTaken(const IdPool *pool, uint32_t at)
 {
-    return (pool->taken[at / 64] >> at % 64 & 1) != 0;
+    return at / 64 < pool->words && (pool->taken[at / 64] >> at % 64 & 1) != 0;
+}
+
+static uint64_t &Word(IdPool *pool, uint32_t word)
+{
+    for (; pool->words <= word; pool->words++)
+        pool->taken[pool->words] = pool->words < pool->count / 64 ? 0 : ~uint64_t{0} << pool->count % 64;
+    return pool->taken[word];
 }
 
 static void Take(IdPool *pool, uint32_t at)
 {
-    pool->taken[at / 64] |= uint64_t{1} << at % 64;
+    Word(pool, at / 64) |= uint64_t{1} << at % 64;
     pool->free--;
 }
 
 // The next free place from 'next' on, beginning anew at the end. One must be free.
-static uint32_t FindFree(const IdPool *pool)
+static uint32_t FindFree(IdPool *pool)
 {
     uint32_t words = pool->count / 64 + 1;
     uint32_t word = pool->next / 64;
-    uint64_t free = ~pool->taken[word] & ~uint64_t{0} << pool->next % 64;
+    uint64_t free = ~Word(pool, word) & ~uint64_t{0} << pool->next % 64;
     while (free == 0) {
         word = word + 1 < words ? word + 1 : 0;
-        free = ~pool->taken[word];
+        free = ~Word(pool, word);
     }
     return word * 64 + static_cast<uint32_t>(std::countr_zero(free));
 }
@@ -47,11 +54,11 @@ uint32_t GRESM_CreatePool(Handle memory, uint32_t first, uint32_t last, IdPool *
     auto *pool = static_cast<IdPool *>(ZIB_SimpleAlloc_F(memory, size, __FILE__, __LINE__));
     if (!pool)
         return ZIB_ERR;
-    std::memset(pool, 0, size);
     pool->first = first;
     pool->count = count;
     pool->free = count;
-    pool->taken[words - 1] = ~uint64_t{0} << count % 64;
+    pool->next = 0;
+    pool->words = 0;
     *out = pool;
     return GRESM_POOL_CREATED;
 }

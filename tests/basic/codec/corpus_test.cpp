@@ -1,28 +1,17 @@
 // Packets that the fuzz target has kept, through the same steps as there.
-#include <filesystem>
-#include <fstream>
-#include <iterator>
-
 #include <gtest/gtest.h>
 
 #include "tests/support/codec_feeder.h"
-
-static const std::filesystem::path kCorpus = "tests/corpus"; // tests run in the source folder
-
-static std::vector<uint8_t> Load(const std::filesystem::path &path)
-{
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}
+#include "tests/support/corpus.h"
 
 // One of each message, with every object that it may carry: none is refused.
 TEST(Corpus, PacketsOfEachMessageAreAccepted)
 {
     CodecFeeder feeder;
     size_t count = 0;
-    for (const auto &entry : std::filesystem::directory_iterator(kCorpus / "messages")) {
-        EXPECT_EQ(feeder.Feed(Load(entry.path())), "") << entry.path();
-        EXPECT_TRUE(feeder.WasAccepted()) << entry.path();
+    for (const auto &[name, packet] : LoadCorpus("messages")) {
+        EXPECT_EQ(feeder.Feed(packet), "") << name;
+        EXPECT_TRUE(feeder.WasAccepted()) << name;
         count++;
     }
     EXPECT_GT(count, 20u);
@@ -33,6 +22,6 @@ TEST(Corpus, KeptPacketsDoNoHarm)
 {
     CodecFeeder feeder;
     for (const char *folder : {"found", "reached"})
-        for (const auto &entry : std::filesystem::directory_iterator(kCorpus / folder))
-            EXPECT_EQ(feeder.Feed(Load(entry.path())), "") << entry.path();
+        for (const auto &[name, packet] : LoadCorpus(folder))
+            EXPECT_EQ(feeder.Feed(packet), "") << name;
 }
