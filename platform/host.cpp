@@ -366,7 +366,10 @@ void Component::Run(const std::function<void()> &dispatch)
 {
     Scope scope(*this);
     bool wasRunning = std::exchange(isRunning, true);
-    dispatch();
+    if (aroundDispatch && !wasRunning)
+        aroundDispatch(dispatch);
+    else
+        dispatch();
     isRunning = wasRunning;
     if (!isRunning && whenBack)
         (this->*std::exchange(whenBack, nullptr))();

@@ -58,6 +58,8 @@ class Component
     // Where the events of its pipes go; nothing until it names a function.
     using PipeReceiver = void (*)(uint32_t pipe, uint32_t handle, uint32_t state, RSVP_LOCAL_DATA_S *local);
     PipeReceiver pipeReceiver = nullptr;
+    // For measurements: is handed every message, pipe event and wake-up of the component, and runs it.
+    std::function<void(const std::function<void()> &dispatch)> aroundDispatch;
 
     bool IsAlive() const { return isAlive; }
     uint32_t Pid() const { return setup.pid; }

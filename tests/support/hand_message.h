@@ -21,6 +21,7 @@ struct HandMessage {
     uint32_t destination;
     uint8_t ttl = 250; // IP TTL and Send_TTL
     std::vector<Object> objects;
+    uint8_t flags = 0; // 1: capable of refresh reduction
 
     HandMessage &Append(uint8_t classNum, uint8_t cType, ByteView body)
     {
@@ -48,7 +49,7 @@ struct HandMessage {
     Bytes Packet() const
     {
         Fields message;
-        message.U8(0x10).U8(type).U16(0).U8(ttl).U8(0).U16(0);
+        message.U8(0x10u | flags).U8(type).U16(0).U8(ttl).U8(0).U16(0);
         for (const Object &object : objects)
             message.U16(static_cast<uint32_t>(object.body.size() + 4))
                 .U8(object.classNum)

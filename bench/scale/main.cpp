@@ -1,0 +1,61 @@
+// Measures one transit router with many LSPs. Only the figures of a release build mean anything.
+//
+//     rsvp_scale hold N      memory, and the longest dispatch, while N LSPs come, stay and go
+//     rsvp_scale cost N      processor time of a refresh, a summary refresh and a set-up
+//
+// It prints "name: value" lines, and fails when an LSP was lost or an assertion reported.
+#include <charconv>
+#include <cstdio>
+#include <string_view>
+
+#include "bench/scale/modes.h"
+#include "bench/scale/transit.h"
+#include "scheduler/rsvp_sch_init.h"
+#include "scheduler/rsvp_sch_recv.h"
+
+static constexpr uint32_t kMostLsps = 1'040'000; // a label has 20 bits
+
+static constexpr struct {
+    std::string_view name;
+    uint32_t (*measure)(uint32_t lspCount);
+} kModes[] = {{"hold", MeasureHold}, {"cost", MeasureCost}};
+
+static bool isReported;
+
+void PrintFigure(const char *name, double value, int decimals)
+{
+    ShowProgress(nullptr);
+    std::printf("%s: %.*f\n", name, decimals, value);
+    std::fflush(stdout);
+}
+
+static void Report(const std::string &report)
+{
+    ShowProgress(nullptr);
+    std::fprintf(stderr, "%s\n", report.c_str());
+    isReported = true;
+}
+
+// 0 when the text is no number of LSPs.
+static uint32_t ParseCount(std::string_view text)
+{
+    uint32_t count = 0;
+    const bool isNumber = std::from_chars(text.begin(), text.end(), count).ptr == text.end();
+    return isNumber && count <= kMostLsps ? count : 0;
+}
+
+int main(int argc, char **argv)
+{
+    Lab::product = {RSVP_Construct, RSVP_RecvProc};
+    Lab::onReport = Report;
+    const uint32_t lspCount = argc == 3 ? ParseCount(argv[2]) : 0;
+    for (const auto &mode : kModes) {
+        if (lspCount == 0 || mode.name != argv[1])
+            continue;
+        const uint32_t lost = mode.measure(lspCount);
+        PrintFigure("lost", lost);
+        return lost != 0 || isReported ? 1 : 0;
+    }
+    std::fprintf(stderr, "usage: rsvp_scale hold|cost N      with N from 1 to %u LSPs\n", kMostLsps);
+    return 2;
+}

@@ -1,0 +1,51 @@
+// What a component costs: the processor time of its dispatches, and memory.
+#pragma once
+#include <chrono>
+#include <cstdint>
+#include <functional>
+
+#include "platform/sim/host.h"
+
+using Nanoseconds = std::chrono::duration<double, std::nano>;
+
+Nanoseconds ProcessorTime(); // of this thread; a system call
+int64_t ResidentBytes();     // of the process
+
+// Times every dispatch of a component, with all that the platform does inside it.
+class DispatchMeter
+{
+  public:
+    explicit DispatchMeter(Component &timed);
+    ~DispatchMeter() { component.aroundDispatch = nullptr; }
+    DispatchMeter(const DispatchMeter &) = delete;
+
+    Nanoseconds Total() const { return total; }
+    Nanoseconds Of(const std::function<void()> &work); // what the component spends meanwhile
+    Nanoseconds TakeLongest();                         // since the last call
+
+  private:
+    using WallClock = std::chrono::steady_clock;
+    void Run(const std::function<void()> &dispatch);
+    Nanoseconds TakeTimeAway();
+
+    Component &component;
+    Nanoseconds total{};
+    Nanoseconds longest{};
+    WallClock::time_point comparedAt; // when both clocks were read last
+    Nanoseconds processorThen{};
+};
+
+// The heap that a stand-in holds: what its dispatches have taken with 'new' and not given back.
+class HeapMeter
+{
+  public:
+    explicit HeapMeter(Component &weighed);
+    ~HeapMeter() { component.aroundDispatch = nullptr; }
+    HeapMeter(const HeapMeter &) = delete;
+
+    int64_t Bytes() const { return bytes; }
+
+  private:
+    Component &component;
+    int64_t bytes = 0;
+};
