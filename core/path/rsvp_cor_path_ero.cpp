@@ -208,6 +208,25 @@ uint32_t RSVP_TakeRouteExit(RSVP_PSB_S *psb, const RSVP_ROUTE_EXIT_S *exit, RSVP
     return RSVP_OK;
 }
 
+// With one-to-one backup the same flag only tells that the previous hop uses its detour: the main LSP is routed anew.
+static bool IsRepairedUpstream(const RSVP_PSB_S *psb)
+{
+    const RSVP_RRO_INFO_S *rro = psb->pathRro;
+    return rro && rro->count != 0 && (rro->entries[0].flags & RSVP_RRO_PROTECTION_IN_USE) != 0 &&
+           !RSVP_IsOneToOneProtected(psb);
+}
+
+// For an ERO that names both the outgoing interface and the next hop.
+static uint32_t QueryToConfirm(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_IsP2mp(psb))
+        return RSVP_QUERY_NONE;
+    if (!IsRepairedUpstream(psb))
+        return RSVP_QUERY_RM;
+    RSVP_TRACE(RSVP_DBG_PATH, "No need to query route!(" RSVP_LSP_ID_FMT ").\r\n", RSVP_LSP_ID_ARGS(psb->leafKey));
+    return RSVP_QUERY_NONE;
+}
+
 // Decides 'queryKind' only when the ERO names both the outgoing interface and the next hop.
 static uint32_t FollowEro(RSVP_ERO_INFO_S *ero, RSVP_PSB_S *psb, uint32_t *queryKind, RSVP_LOCAL_DATA_S *local)
 {
@@ -226,20 +245,12 @@ static uint32_t FollowEro(RSVP_ERO_INFO_S *ero, RSVP_PSB_S *psb, uint32_t *query
     if (exit.outIf && exit.nextHop != 0) {
         if (RSVP_TakeRouteExit(psb, &exit, local) != RSVP_OK)
             return RSVP_ERR;
-        *queryKind = RSVP_IsP2mp(psb) ? RSVP_QUERY_NONE : RSVP_QUERY_RM;
+        *queryKind = QueryToConfirm(psb, local);
     }
     if (exit.outIf && *queryKind != RSVP_QUERY_NONE)
         keptCount++; // the answer to the query is held against the interface that the last local hop names
     RSVP_SetPsbEro(psb, RSVP_CopyEro(ero, keptCount, local), local);
     return psb->ero || keptCount == 0 ? RSVP_OK : RSVP_ERR;
-}
-
-// With one-to-one backup the same flag only tells that the previous hop uses its detour: the main LSP is routed anew.
-static bool IsRepairedUpstream(const RSVP_PSB_S *psb)
-{
-    const RSVP_RRO_INFO_S *rro = psb->pathRro;
-    return rro && rro->count != 0 && (rro->entries[0].flags & RSVP_RRO_PROTECTION_IN_USE) != 0 &&
-           !RSVP_IsOneToOneProtected(psb);
 }
 
 bool RSVP_IsCspfUsable(const RSVP_PSB_S *psb, const RSVP_LOCAL_DATA_S *local)
@@ -265,15 +276,9 @@ uint32_t RSVP_UpdatePathEroInPsb(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, co
         return RSVP_ERR;
     }
     uint32_t ret = s2l->ero ? FollowEro(s2l->ero, psb, queryKind, local) : RSVP_OK;
-    if (ret != RSVP_OK || *queryKind == RSVP_QUERY_NONE)
-        return ret;
-    if (IsRepairedUpstream(psb)) {
-        RSVP_TRACE(RSVP_DBG_PATH, "No need to query route!(" RSVP_LSP_ID_FMT ").\r\n", RSVP_LSP_ID_ARGS(psb->leafKey));
-        *queryKind = RSVP_QUERY_NONE;
-    } else if (*queryKind == RSVP_QUERY_UNDECIDED) {
+    if (ret == RSVP_OK && *queryKind == RSVP_QUERY_UNDECIDED)
         *queryKind = RSVP_IsCspfUsable(psb, local) ? RSVP_QUERY_CSPF : RSVP_QUERY_RM;
-    }
-    return RSVP_OK;
+    return ret;
 }
 
 uint16_t RSVP_EroErrorValue(uint32_t result)

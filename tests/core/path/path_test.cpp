@@ -193,6 +193,18 @@ TEST(PathTransit, SendsThePathOnWithItsOwnHopAndWhatIsLeftOfTheRoutes)
     EXPECT_EQ(ObjectHex(path, kForwardedClass), "01020304");
 }
 
+// An MP that has lost its state gets such a Path. It asks for a route only where the ERO leaves the way open.
+TEST(PathTransit, ANewPathThatWasRepairedUpstreamGoesOn)
+{
+    for (const auto &[ero, queries] : {std::pair(Hops({kB, kBToC, kCToB}), 0u), std::pair(Hops({kB, kCToB}), 1u)}) {
+        Bench bench(true);
+        bench.Send(Path().With(RSVP_CLASS_ERO, 1, ero).With(RSVP_CLASS_RRO, 1, FromHex("01080a00 01012002")));
+        ASSERT_EQ(Text(bench.downstream), "Path  tunnel 5 lsp 1\n");
+        EXPECT_EQ(ObjectHex(bench.downstream[0], RSVP_CLASS_ERO), "01080a00 02022000");
+        EXPECT_EQ(bench.lab["B"].rm.Count(RouteManager::kSubscribe), queries);
+    }
+}
+
 TEST(PathTransit, ARefusedPathLeavesNothingBehind)
 {
     struct {
