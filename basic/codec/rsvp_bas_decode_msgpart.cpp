@@ -269,10 +269,9 @@ static uint32_t PassMessageId(const uint8_t *body, RSVP_OBJ_HEAD_S head, PASS_S 
     case RSVP_MSG_RESV:
     case RSVP_MSG_RESVTEAR:
     case RSVP_MSG_RESVERR:
-        return RSVP_OK; // read by the pass of that message type
     case RSVP_MSG_PATHERR:
     case RSVP_MSG_RESVCONF:
-        return End(pass, RSVP_OK);
+        return RSVP_OK; // read by the pass of that message type
     default:
         break;
     }

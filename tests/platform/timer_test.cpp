@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "platform/host.h"
 #include "platform/memory.h"
 #include "platform/sim/host.h"
@@ -95,6 +97,18 @@ TEST_F(TimerTest, RefreshedTimersKeepTheirTrueOrder)
     loop.RunFor(1s);
     EXPECT_EQ(order, "4@5 3@30 2@30 1@40 ");
     EXPECT_EQ(messages, 3u) << "none for a timer that was put off";
+}
+
+TEST_F(TimerTest, AWakeUpDoesNotSortTimersWhoseOldMomentIsStillAhead)
+{
+    const std::clock_t start = std::clock();
+    for (int i = 0; i < 50000; i++)
+        APPTMR_RefreshTimer(inst, APPTMR_CreateOnceTimer(inst, 100000, 1, nullptr, 0), 200000);
+    APPTMR_CreateOnceTimer(inst, 10, 2, nullptr, 0);
+    const std::clock_t sorted = std::clock();
+    loop.RunFor(1s);
+    EXPECT_LT(std::clock() - sorted, (sorted - start) / 4) << "sorting them again takes as long as the first time";
+    EXPECT_EQ(order, "2@10 ");
 }
 
 TEST_F(TimerTest, AHandlerMayStopOrRefreshItsOwnTimer)

@@ -115,7 +115,7 @@ TEST_F(MsgPartTest, OrderOfTheObjects)
         {"acknowledgement cut", RSVP_MSG_ACK, "00081801 01000002", "drop", "Length-Error", {}},
         {"Srefresh up to its identifier", RSVP_MSG_SREFRESH, kMessageId + badHead, "ok", "-", {RSVP_HAS_MESSAGE_ID}},
         {"Srefresh with a bad identifier", RSVP_MSG_SREFRESH, "00081701 01000002", "fail", "C_Type-Error", {}},
-        {"PathErr up to its identifier", RSVP_MSG_PATHERR, kMessageId + badHead, "ok", "-", {}},
+        {"PathErr beyond its identifier", RSVP_MSG_PATHERR, kMessageId + kSession, "ok", "-", {RSVP_HAS_SESSION}},
         {"Challenge",
          RSVP_MSG_CHALLENGE,
          kMessageId + kChallenge + badHead,

@@ -59,6 +59,7 @@ TEST_F(DecodeResvTest, SendersAndTheirLeaves)
          "1500[3/17 a000009]1500[4/18 a000009]"},
         {"shared", kKeys + kSe + flow + kOtherFilter + kLabel + kFilter + kLabel,
          "1500[3/17 a000009, 4/17 a000009, 3/17 a000009]"},
+        {"largest label", kKeys + kFf + kFlowSpec + kFilter + "00081001 000fffff", "1500[3/1048575 a000009]"},
         {"only five bits tell the style", kKeys + "00080801 0000002a" + flow, "1500[3/17 a000009]"},
         {"objects between style and descriptors, empty ones", kKeys + kFf + "00080f01 0a000009 00040901" + flow,
          "1500[3/17 a000009]"},

@@ -6,6 +6,7 @@
 
 #include "include/rsvp_type_addr.h"
 #include "include/rsvp_type_auth.h"
+#include "include/rsvp_type_if.h"
 #include "include/rsvp_type_packet.h"
 #include "platform/secrets.h"
 #include "platform/sim/secrets.h"
@@ -118,6 +119,24 @@ TEST_F(SendTest, IntegrityStandsInFrontAndUsesUpOneNumber)
     EXPECT_EQ(Sum(pkt.pucPkt, 20), 0xFFFFu);
     EXPECT_EQ(sendAddr.authSeqHigh, 6u); // all ones is left out
     EXPECT_EQ(sendAddr.authSeqLow, 0u);
+}
+
+TEST_F(SendTest, OnlyANewHighWordIsOfferedToTheStandby)
+{
+    const struct {
+        uint32_t low;
+        uint32_t lsrId;
+        bool isWithInterface;
+    } rows[] = {{0xFFFFFFFD, 1, false}, {0xFFFFFFFE, 1, true}, {0xFFFFFFFE, sendAddr.address, false}};
+    RSVP_IFENTRY_S ifEntry{};
+    local->frame.debugSwitch = RSVP_DBG_EVENT;
+    for (const auto &row : rows) {
+        pkt.pucPkt = stored.data();
+        sendAddr.authSeqLow = row.low;
+        local->LsrId = row.lsrId;
+        ASSERT_EQ(RSVP_ReEncodePacket(&pkt, &auth, &ifEntry, &sendAddr, local), 0u);
+        EXPECT_EQ(Traces({"No need to realbkp ifentry"}) != "", row.isWithInterface) << row.low << " " << row.lsrId;
+    }
 }
 
 TEST_F(SendTest, PacketThatStandsInThePacketBufferIsMovedApart)

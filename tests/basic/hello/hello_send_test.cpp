@@ -68,6 +68,12 @@ TEST_F(HelloSending, SaysWhatItsModeSays)
     EXPECT_EQ(RSVP_GetIfentryStatInfoByIfIndex(kIfIndex, local)->helloRequest.sent, 4u);
 }
 
+TEST_F(HelloSending, FromTheLsrIdGoesAnyDistance)
+{
+    local->LsrId = kOwnAddr;
+    EXPECT_EQ(Send(RSVP_HELLO_SEND_REQUEST), "40 bytes, ttl 255 255 type 1 17 34 ");
+}
+
 TEST_F(HelloSending, ThatFailsChangesNothing)
 {
     local->hello.GrSupport = 1;

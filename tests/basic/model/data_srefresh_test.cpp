@@ -72,16 +72,17 @@ TEST_F(SrefreshTest, IdentifierDiesWithTheLastOfItsCaches)
         sent.uiMsgId = entry->msgId;
         sent.usPktLen = 100;
         RSVP_RETRAN_ID_ENTRY_S *resend = nullptr;
-        if (type == RSVP_CACHE_PATH_SEND)
-            RSVP_CreateRetranIdEntry(&sent, &resend, local);
-        component.ClearAssertions();
+        ASSERT_EQ(RSVP_CreateRetranIdEntry(&sent, &resend, local), RSVP_OK);
         RSVP_DeleteCacheFromMsgIdEntry(entry, &caches[1], local);
         RSVP_DeleteCacheFromMsgIdEntry(entry, &caches[0], local);
         EXPECT_EQ(RSVP_ListFirst(entry->cacheList), &caches[2]);
+        EXPECT_EQ(RSVP_TreeFirst(local->reliable.retransTree), resend);
         RSVP_DeleteCacheFromMsgIdEntry(entry, &caches[2], local);
         EXPECT_EQ(nbrs[0]->srefresh, nullptr) << "the emptied block goes too, its timer first";
         EXPECT_EQ(caches[2].msgId, nullptr);
-        EXPECT_TRUE(RSVP_TreeIsEmpty(local->reliable.retransTree));
+        EXPECT_EQ(RSVP_TreeIsEmpty(local->reliable.retransTree), type == RSVP_CACHE_PATH_SEND)
+            << "a neighbour's identifier says nothing about this router's of the same number";
+        RSVP_DelRetranIdEntry(sent.uiMsgId, local);
     }
 }
 

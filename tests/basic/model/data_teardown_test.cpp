@@ -1,6 +1,8 @@
 // What a leaving block changes for the others, and the teardown of whole sessions.
 #include "basic/model/rsvp_bas_data_teardown.h"
 
+#include <ctime>
+
 #include "basic/codec/rsvp_bas_decode_record.h"
 #include "basic/model/rsvp_bas_data_branch.h"
 #include "basic/model/rsvp_bas_data_del.h"
@@ -194,6 +196,27 @@ TEST_F(DataTeardown, AnInBranchIsFreeWhenNoBlockHasOrWantsItsLabel)
     EXPECT_EQ(inBranch->state, RSVP_BRANCH_CONNECTED);
     RSVP_DeletePsb(&waiting, local);
     EXPECT_EQ(inBranch->state, RSVP_BRANCH_FREE);
+}
+
+TEST_F(DataTeardown, LeavesGoInLinearTimeWithoutLabelsAndSoftPreempted)
+{
+    const auto timeToDelete = [&](bool hasLabels, bool isSoftPreempted) {
+        std::vector<RSVP_PSB_S *> psbs;
+        for (uint32_t leaf = 1; leaf <= 8000; leaf++)
+            Connect(psbs.emplace_back(AddPsb(Leaf(leaf))));
+        for (RSVP_PSB_S *psb : psbs) {
+            psb->SoftPreempted = psb->outBranch->isSoftPreempted = isSoftPreempted;
+            if (!hasLabels)
+                psb->PsbReserveState = RSVP_PSB_BANDWIDTH;
+        }
+        const std::clock_t start = std::clock();
+        for (RSVP_PSB_S *&psb : psbs)
+            RSVP_DeletePsb(&psb, local);
+        return std::clock() - start;
+    };
+    const std::clock_t connected = timeToDelete(/*hasLabels=*/true, /*isSoftPreempted=*/false);
+    EXPECT_LT(timeToDelete(/*hasLabels=*/false, /*isSoftPreempted=*/false), 8 * connected);
+    EXPECT_LT(timeToDelete(/*hasLabels=*/true, /*isSoftPreempted=*/true), 8 * connected);
 }
 
 TEST_F(DataTeardown, AnUpdateIsCarriedByAnotherConnectedBlock)

@@ -1,14 +1,21 @@
 // Packets that the neighbour side puts on the wire.
 #include "core/intake/rsvp_cor_proc_send.h"
 
+#include <algorithm>
+
 #include "basic/model/rsvp_bas_data_cache.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/socket/rsvp_bas_sock_path.h"
+#include "core/reliable/rsvp_cor_auth_cfg.h"
 #include "include/rsvp_object.h"
+#include "include/rsvp_type_addr.h"
+#include "include/rsvp_type_auth.h"
 #include "include/rsvp_type_cache.h"
 #include "include/rsvp_type_nbr.h"
 #include "include/rsvp_type_packet.h"
+#include "platform/sim/secrets.h"
 #include "tests/platform/talker.h"
+#include "tests/support/hand_message.h"
 #include "tests/support/sockets.h"
 
 using namespace std::chrono_literals;
@@ -96,6 +103,61 @@ TEST_F(NeighbourSend, CountsAPacketThatCannotBeCompleted)
     EXPECT_EQ(RSVP_NmSendSockPkt(&pkt, nullptr, local), RSVP_ERR);
     EXPECT_EQ(local->intake.p2pCount.resvSendFail, 1u);
     EXPECT_EQ(a.sockets.Count().sent, 0u);
+}
+
+TEST_F(NeighbourSend, SignsWithTheKeyAndTheNumbersThatApply)
+{
+    // The H flag tells the peer's key from the interface's, the key identifier whose numbers are used.
+    const char *const byLink = "00000000 00000001", *const byPeer = "80000000 00000002";
+    enum Way { DIRECT, CACHE_OVER_BYPASS, REPEATED_OVER_BYPASS };
+    const struct {
+        const char *name;
+        uint8_t type;
+        Way way;
+        bool isPeer;
+        uint8_t sessionFlags;
+        const char *signature;
+    } rows[] = {
+        {"interface", RSVP_MSG_RESV, DIRECT, false, 0, byLink},
+        {"Challenge", RSVP_MSG_CHALLENGE, DIRECT, false, 0, ""},
+        {"Response", RSVP_MSG_RESPONSE, DIRECT, false, 0, byLink},
+        {"GMPLS", RSVP_MSG_RESVERR, DIRECT, false, RSVP_SESSION_GMPLS, "00000000 00000002"},
+        {"bypass", RSVP_MSG_RESVERR, CACHE_OVER_BYPASS, false, 0, ""},
+        {"bypass, repeated", RSVP_MSG_RESVERR, REPEATED_OVER_BYPASS, false, 0, ""},
+        {"peer", RSVP_MSG_RESV, DIRECT, true, 0, byPeer},
+        {"peer, bypass", RSVP_MSG_RESVERR, CACHE_OVER_BYPASS, true, 0, byPeer},
+    };
+    RSVP_CFG_AUTH_S key{};
+    EncryptSecret("secret", CRYPT_LABEL_AUTH).copy(key.keyText, sizeof(key.keyText));
+    ASSERT_EQ(RSVP_ConfigIfAuthInfo(kIfIndex, &key, local), RSVP_OK);
+    key.handshake = 1;
+    RSVP_ADDR_S *link = RSVP_TreeFind(local->interface.addrTree, kOwnAddr);
+    RSVP_ADDR_S *lsrId = RSVP_TreeFind(local->interface.addrTree, kLsrId);
+    for (RSVP_ADDR_S *addr : {link, lsrId})
+        std::ranges::copy(Bytes{0, 0, 0, 0, 0, addr == link ? uint8_t{1} : uint8_t{2}}, addr->authKeyId);
+    std::string signature;
+    ab.OnPacket([&](const PacketEvent &event) {
+        signature = ObjectHex(Bytes(event.bytes.begin(), event.bytes.end()), RSVP_CLASS_INTEGRITY).substr(0, 17);
+        return kDrop;
+    });
+
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        if (row.isPeer) {
+            RSVP_ConfigPeer(&kNbr, local);
+            RSVP_ConfigPeerAuthInfo(&kNbr, &key, local);
+        }
+        RSVP_CACHE_S cache{.type = RSVP_CACHE_PATH_SEND, .isFrrInUse = 1, .nbrAddr = kNbr, .localAddr = kOwnAddr};
+        RSVP_PKT_INFO_S pkt = Describe(row.type);
+        pkt.stSessionKey.flags = row.sessionFlags;
+        pkt.ucIsRepeated = pkt.ucFrrInUse = row.way == REPEATED_OVER_BYPASS;
+        signature = "nothing sent";
+        EXPECT_EQ(RSVP_NmSendSockPkt(&pkt, row.way == CACHE_OVER_BYPASS ? &cache : nullptr, local), RSVP_OK);
+        RunFor(100ms);
+        EXPECT_EQ(signature, row.signature);
+    }
+    ab.OnPacket(nullptr);
+    RSVP_UndoConfigPeer(&kNbr, local);
 }
 
 TEST_F(NeighbourSend, ParksItsCacheWhileThePathIsNotUsable)

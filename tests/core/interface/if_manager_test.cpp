@@ -129,6 +129,21 @@ TEST_F(Interfaces, AnUpdateIsAppliedAsFarAsItCanBeAndAcknowledged)
     EXPECT_EQ(toManager, std::vector<Bytes>{update});
 }
 
+TEST_F(Interfaces, AreVerifiedOnlyWhilePeriodicVerificationAndTheirOwnSwitchAreOn)
+{
+    const auto isVerified = [&] {
+        lab.RunFor(1s);
+        Requests();
+        lab.RunFor(31min);
+        return Requests() != "";
+    };
+    EXPECT_FALSE(isVerified());
+    Configure(b, VerifyPeriodConfig{});
+    EXPECT_TRUE(isVerified());
+    Configure(b, VerifySwitchConfig{VerifySwitchConfig::kInterfaceManager, false});
+    EXPECT_FALSE(isVerified());
+}
+
 TEST_F(Interfaces, VerificationMendsWhatWasLostAndAgesWhatIsMissedTwice)
 {
     isLost = [](const uint8_t *) { return true; };
