@@ -137,6 +137,22 @@ TEST_F(LooseHop, QueryIsRepeatedUntilAnsweredOrWithdrawn)
     ExpectNothingLeft();
 }
 
+TEST_F(LooseHop, AnswerUnderAnotherNumberRoutesNothing)
+{
+    cspf.OnRequest(PathComputation::kRoute, [this](const Bytes &request) {
+        constexpr size_t kNumberInContainer = RSVP_PEER_HEAD_SIZE + 4;
+        Bytes answer = cspf.AnswerTo(request);
+        answer[kNumberInContainer]++;
+        return std::vector<Bytes>{answer};
+    });
+    const Lsp lsp = Signal(ToD());
+    EXPECT_FALSE(lab.Forwards(lsp));
+    cspf.OnRequest(PathComputation::kRoute, nullptr);
+    lab.RunFor(10s);
+    EXPECT_EQ(Routers(lsp), "ABCD");
+    ExpectNothingLeft();
+}
+
 TEST_F(LooseHop, OnlyLspsWithoutARouteHearThatPathComputationWentAway)
 {
     const Lsp up = Signal(ToD(1));

@@ -572,6 +572,23 @@ TEST_F(Teci, AnswerMatchesItsOwnRequestOnce)
     EXPECT_EQ(RSVP_VerifyPreCspfMsgTransNumForAutoFrr(&key, 1, 2, local), RSVP_OK);
 }
 
+TEST_F(Teci, RequestIsReplacedByItsLikeAndCancelledWithItsPsb)
+{
+    Protect();
+    const Text once = Ask(RSVP_TECI_QUERY_HOP, {RSVP_CSPF_SERVICE_BYPASS_CHECK});
+    Queue(RSVP_TECI_QUERY_HOP, {RSVP_CSPF_SERVICE_BYPASS_CHECK});
+    Sent();
+    loop.RunFor(std::chrono::seconds(6));
+    EXPECT_EQ(Sent().size(), once.size()); // one of the two is repeated
+    RSVP_CancelCspfMsg(RSVP_TECI_QUERY_HOP, psb, local);
+    loop.RunFor(std::chrono::seconds(6));
+    EXPECT_EQ(Sent(), "");
+
+    RSVP_PSB_S former{}; // had the same key
+    const RSVP_TECI_USERDATA_S request{.psb = &former, .key = psb->leafKey};
+    EXPECT_EQ(RSVP_GetPsbFromTeciUserdata(&request, local), nullptr);
+}
+
 // Answers
 
 TEST_F(Teci, MessageIsTakenAnswerByAnswer)
