@@ -74,6 +74,7 @@ struct RSVP_BYPASS_PROT_IF_INFO_S {
     uint8_t state;
     RSVP_TREE_S<RSVP_FRR_INFO_S, RSVP_S2L_LEAF_KEY_S> boundTree; // LSPs bound through it; not owned
     RSVP_LIST_S<RSVP_BYPASS_INFO_S> slotList;                    // slots that wait for it; not owned
+    RSVP_S2L_LEAF_KEY_S unbindResume; // where unbinding goes on, past the LSPs that stay; all 0 at its beginning
 };
 
 struct RSVP_PROT_IF_BYPASS_S {

@@ -124,6 +124,7 @@ enum : uint8_t {                          // ucFrrState of an out-branch
     RSVP_OUTBRANCH_FRR_INUSE = 0x04,
     RSVP_OUTBRANCH_FRR_UPGRADING = 0x08,
     RSVP_OUTBRANCH_FRR_NEED_UPGRADE = 0x10, // as soon as the present bind or upgrade has finished
+    RSVP_OUTBRANCH_FRR_BUSY = RSVP_OUTBRANCH_FRR_PROCESSING | RSVP_OUTBRANCH_FRR_UPGRADING,
 };
 // The outgoing interface, next hop and label that several PSBs leave by. Facility backup protects it as a whole.
 struct RSVP_OUT_BRANCH_S {

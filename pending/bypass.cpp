@@ -17,17 +17,6 @@
 #include "include/rsvp_type_frr.h"
 #include "include/rsvp_type_psb.h"
 
-void RSVP_DestroyProtIfTree(RSVP_LOCAL_DATA_S *) {}
-
-void RSVP_RemovePsbFromBypProtIf(RSVP_PSB_S *, RSVP_LOCAL_DATA_S *) {}
-
-void RSVP_DeleteTempBindInfo(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
-{
-    RSVP_PENDING_GAP(); // a binding under way
-    RSVP_StopRecallBindingTimer(psb, local);
-    RSVP_Free(&psb->tempBind, local);
-}
-
 uint32_t RSVP_ProcAutoFrrEnable(uint32_t, uint32_t kind, RSVP_LOCAL_DATA_S *local)
 {
     bool isOff = kind == RSVP_AUTO_FRR_GLOBAL && local->bypass.GlobalAutoType == RSVP_AUTO_FRR_OFF;
@@ -85,8 +74,3 @@ uint32_t RSVP_ProcAutoUpgradePreCalcResult(const RSVP_S2L_LEAF_KEY_S *, const RS
 }
 
 void RSVP_ProcQueryTEDBVersionResponseMsg(uint32_t, RSVP_LOCAL_DATA_S *) {} // no bypass to upgrade
-
-void RSVP_ProcAutoFrrForNextHopFrrSwitch(const RSVP_CSPF_HOP_RSP_S *, RSVP_LOCAL_DATA_S *)
-{
-    RSVP_PENDING_GAP();
-}

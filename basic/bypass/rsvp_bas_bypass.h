@@ -42,6 +42,8 @@ void RSVP_DeleteProtIfIfUnused(RSVP_PROT_IF_INFO_S *protIf, RSVP_LOCAL_DATA_S *l
 void RSVP_DestroyProtIfTree(RSVP_LOCAL_DATA_S *local);
 // Enters a PSB with fast-reroute data among the LSPs of its outgoing interface, whose record is created when missing.
 uint32_t RSVP_AddPsbToProtIf(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// The interface's record goes too when nothing else keeps it.
+void RSVP_RemovePsbFromProtIf(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
 // The RSVP_AUTO_FRR_ mode that holds on the interface: its own, or else that of the instance.
 inline uint8_t RSVP_AutoFrrMode(const RSVP_PROT_IF_INFO_S *protIf, const RSVP_LOCAL_DATA_S *local)

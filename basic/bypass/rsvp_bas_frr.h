@@ -51,6 +51,7 @@ uint32_t RSVP_GetPlrNextHopAddr(const RSVP_PSB_S *psb, uint32_t *address, RSVP_L
 uint32_t RSVP_CreateAndInitTempBindInfo(RSVP_TEMP_BIND_INFO_S **bindRef, RSVP_LOCAL_DATA_S *local);
 // Stops its timer and releases every identifier that it holds.
 void RSVP_DeleteTempBindInfo(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+void RSVP_FreeTempBindInfo(RSVP_TEMP_BIND_INFO_S **bindRef, RSVP_LOCAL_DATA_S *local); // the same, without an event
 void RSVP_DeleteUpdateFrrInfo(RSVP_TEMP_BIND_INFO_S *bind, RSVP_LOCAL_DATA_S *local);
 // The main slot holds an identifier, or an upgrade slot holds one or waits for path computation.
 bool RSVP_HasOpenRequest(const RSVP_TEMP_BIND_INFO_S *bind);
@@ -70,12 +71,11 @@ void RSVP_ClearBypassInfo(RSVP_BYPASS_INFO_S *slot, RSVP_LOCAL_DATA_S *local);
 
 // Binding identifiers
 
-enum : uint32_t { // who asks for one; named in the event log when the pool is empty
-    RSVP_BIND_ID_FOR_BIND = 0,
-    RSVP_BIND_ID_FOR_UPGRADE = 1,
-};
-uint32_t RSVP_GetIndex(uint32_t *bindingId, uint32_t caller, RSVP_LOCAL_DATA_S *local);
+// 'idType' is RSVP_ID_TYPE_FRR_BIND, for the event log of an empty pool.
+uint32_t RSVP_GetIndex(uint32_t *bindingId, uint32_t idType, RSVP_LOCAL_DATA_S *local);
 // The standby takes the identifier that the master has given. 'kind' is "FRRBINDID" or "SUBGROUPID".
 uint32_t RSVP_SpecifyOneIndex(uint32_t id, IdPool *pool, const char *kind, RSVP_LOCAL_DATA_S *local);
 // The tunnel manager is told to unbind, the identifier returns to its pool and becomes 0. Nothing for 0.
 void RSVP_ReleaseFrrBindingId(uint32_t *bindingId, RSVP_LOCAL_DATA_S *local);
+// The PSB gives up the identifier of its binding, which is released unless another PSB of the out-branch has it too.
+void RSVP_DropBindingId(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);

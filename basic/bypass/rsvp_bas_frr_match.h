@@ -44,5 +44,16 @@ bool RSVP_IsCreatedWith(const RSVP_BYPASS_TUNNEL_S *bypass, const RSVP_FRR_ATTR_
 uint32_t RSVP_IsByassAttributeOnInterfaceAllSame(const RSVP_BYPASS_TUNNEL_S *bypass, const RSVP_IFENTRY_S *ifEntry,
                                                  RSVP_LOCAL_DATA_S *local);
 
+// Those attributes in a log line. The arguments begin with the bandwidth, which the caller's text has to name.
+#define RSVP_FRR_ATTR_FMT                                                                                              \
+    "ExcludeAnyGroup:0x%x, HopLimit:%u,SetPrio:%u,HoldPrio:%u,IncludeAllGroup:0x%x,IncludeAnyGroup:0x%x"
+#define RSVP_IF_ATTR_ARGS(attr)                                                                                        \
+    (attr)->bandwidth, (attr)->excludeAny, (attr)->hopLimit, (attr)->setupPriority, (attr)->holdPriority,              \
+        (attr)->includeAll, (attr)->includeAny
+#define RSVP_BYPASS_ATTR_ARGS(bypass)                                                                                  \
+    static_cast<uint32_t>(RSVP_ConfiguredKbps(bypass)), (bypass)->attr.excludeAny, (bypass)->attr.hopLimit,            \
+        (bypass)->attr.setupPriority, (bypass)->attr.holdingPriority, (bypass)->attr.includeAll,                       \
+        (bypass)->attr.includeAny
+
 // The place in RSVP_TEMP_BIND_INFO_S::upgrade for a set of RSVP_PROTECT_ bits. Bandwidth protection does not count.
 uint32_t RSVP_TransPriorToUpgradeIndex(uint8_t priority);

@@ -9,6 +9,9 @@ uint32_t RSVP_IsFrrInuseInRROHop(const RSVP_RRO_INFO_S *rro, RSVP_LOCAL_DATA_S *
 // Marks the PSB when, by the hops of its bypass check, the next hop is the egress.
 void RSVP_CheckIfPenultNode(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
+// The LSR-ID of the first known router after the next hop; 0 when there is none.
+uint32_t RSVP_NextNextHop(const RSVP_CHECK_RESULT_S *hops);
+
 // The MP's last address on the LSP. For P2MP also sets 'p2mpMergePoint' of 'frr', the record being filled.
 uint32_t RSVP_GetLastMpAddr(const RSVP_PSB_S *psb, RSVP_FRR_INFO_S *frr, uint32_t *address, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CalcHopBeforeMp(const RSVP_RRO_INFO_S *rro, uint32_t mergePoint, uint32_t *position,

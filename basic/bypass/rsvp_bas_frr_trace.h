@@ -1,7 +1,9 @@
 // What happened to the binding of a PSB: a ring of events per PSB, and a table of changed bypasses for the diagnostic
 // log. The displays show the numbers of the events.
 #pragma once
+#include "include/rsvp_count.h"
 #include "include/rsvp_fwd.h"
+#include "include/rsvp_log.h"
 
 enum RSVP_FRR_EVENT : uint8_t {
     // An attempt
@@ -62,6 +64,24 @@ enum RSVP_FRR_EVENT : uint8_t {
 };
 // Nothing for a null PSB or one without fast-reroute data.
 void RSVP_AddFrrTraceInfo(RSVP_PSB_S *psb, uint8_t event, uint32_t value, RSVP_LOCAL_DATA_S *local);
+
+// A line in the fast-reroute category, together with an event of 'psb' or with a count in RSVP_FRR_COUNT_S. Like
+// RSVP_TRACE they take 'local' and 'kSource' from the scope.
+#define RSVP_FRR_NOTE(event, value, ...)                                                                               \
+    do {                                                                                                               \
+        RSVP_TRACE(RSVP_DBG_FRR, __VA_ARGS__);                                                                         \
+        RSVP_AddFrrTraceInfo(psb, event, value, local);                                                                \
+    } while (false)
+#define RSVP_FRR_COUNT(counter, ...)                                                                                   \
+    do {                                                                                                               \
+        RSVP_TRACE(RSVP_DBG_FRR, __VA_ARGS__);                                                                         \
+        RSVP_CountUp(local->bypass.count.counter);                                                                     \
+    } while (false)
+// For "0x%x:%d" twice: session and sender.
+#define RSVP_FRR_LSP_ARGS(psb)                                                                                         \
+    (psb)->leafKey.destination, (psb)->leafKey.tunnelId, (psb)->leafKey.sender, (psb)->leafKey.lspId
+// For "0x%x:%d:0x%x": ingress, tunnel and egress.
+#define RSVP_BYPASS_KEY_ARGS(key) (key).tunnelExtId, (key).tunnelId, (key).destination
 
 enum RSVP_BIND_ACTION : uint32_t {
     RSVP_BIND_KEEP = 0,

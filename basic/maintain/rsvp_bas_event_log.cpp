@@ -145,7 +145,7 @@ uint32_t RSVP_EventLogRcdLspLastERR(uint32_t event, uint32_t ifIndex, const RSVP
 
 // The restrained event log: writing
 
-static void WriteIdPoolError(const RSVP_EVENT_LOG_NODE_S *node, RSVP_LOCAL_DATA_S *local)
+void RSVP_SendIdPoolEventLog(const char *idType, uint32_t poolResult, RSVP_LOCAL_DATA_S *local)
 {
     static constexpr RSVP_NUMBER_NAME_S kResults[] = {
         {7, nullptr}, // not worth a record
@@ -155,9 +155,14 @@ static void WriteIdPoolError(const RSVP_EVENT_LOG_NODE_S *node, RSVP_LOCAL_DATA_
         {13, "no enough resource"},
         {14, "specialIndex conflict"},
     };
-    const char *idType = node->key.subject == RSVP_ID_TYPE_FRR_BIND ? "FRRBINDID" : "INVALID TYPE";
-    if (const char *result = RSVP_NameOf(kResults, node->latest, "invalid return code"))
+    if (const char *result = RSVP_NameOf(kResults, poolResult, "invalid return code"))
         SSP_EventLog(local->RsvpCid, LOG_ID_POOL, "%s%s%s%x", idType, "RSVP", result, local->RsvpCid);
+}
+
+static void WriteIdPoolError(const RSVP_EVENT_LOG_NODE_S *node, RSVP_LOCAL_DATA_S *local)
+{
+    const char *idType = node->key.subject == RSVP_ID_TYPE_FRR_BIND ? "FRRBINDID" : "INVALID TYPE";
+    RSVP_SendIdPoolEventLog(idType, node->latest, local);
 }
 
 static constexpr RSVP_NUMBER_NAME_S kLspEvents[] = {

@@ -19,6 +19,7 @@ void RSVP_EventLogRcvErrProtPack(uint32_t msgType, uint32_t code, uint32_t ifInd
 // An identifier pool refused. 'kind' is RSVP_EVENTLOG_ID_POOL, 'poolResult' what the pool answered.
 inline constexpr uint32_t RSVP_ID_TYPE_FRR_BIND = 1;
 void RSVP_EventLogAllocIdErr(uint32_t kind, uint32_t idType, uint32_t poolResult, RSVP_LOCAL_DATA_S *local);
+void RSVP_SendIdPoolEventLog(const char *idType, uint32_t poolResult, RSVP_LOCAL_DATA_S *local); // at once
 
 enum : uint32_t { // what happened to an LSP
     RSVP_LSP_EVENT_PSB_TIMEOUT = 1,

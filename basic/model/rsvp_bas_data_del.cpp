@@ -190,11 +190,8 @@ uint32_t RSVP_DeletePsbFrrInfo(RSVP_PSB_S *psb, uint32_t isBindIdReleased, RSVP_
         return RSVP_OK;
     if (frr->bindingId != 0 && isBindIdReleased)
         GRESM_FreeOneResID(local->frame.bindIdPool, frr->bindingId);
-    AVL3_Unlink(&frr->protIfNode); // the outgoing interface may be another one by now
-    AVL3_Unlink(&frr->boundNode);
-    RSVP_Free(&frr->route, local);
-    RSVP_Free(&frr->trace, local);
-    RSVP_Free(&psb->frrInfo, local);
+    RSVP_RemovePsbFromProtIf(psb, local);
+    RSVP_FreeFrrInfo(&psb->frrInfo, local);
     return RSVP_OK;
 }
 

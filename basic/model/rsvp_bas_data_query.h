@@ -119,6 +119,12 @@ inline bool RSVP_IsDownstreamRecorded(const RSVP_PSB_S *psb)
     return psb->frrInfo && (psb->FastRerouteInUseFlag & RSVP_FRR_DOWN_RECORDED) != 0 && !RSVP_IsOneToOneProtected(psb);
 }
 
+// Its downstream side is that of the bypass: it has no way without it.
+inline bool RSVP_RunsOverBypass(const RSVP_PSB_S *psb)
+{
+    return (psb->FastRerouteInUseFlag & (RSVP_FRR_PLR_IN_USE | RSVP_FRR_DOWN_RECORDED)) != 0;
+}
+
 // A neighbour node that a detour comes from or goes to.
 inline bool RSVP_IsDetourNode(const RSVP_PSB_NBR_NODE_S *node)
 {

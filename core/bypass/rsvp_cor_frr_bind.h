@@ -15,7 +15,9 @@ uint32_t RSVP_ProcBypassBindingforBindNeeded(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S 
 uint32_t RSVP_ProcResultOfBypassBindingToCspf(RSVP_PSB_S *psb, uint32_t result, RSVP_OUT_BRANCH_S *outBranch,
                                               RSVP_LOCAL_DATA_S *local);
 
-// Frees 'tempBind' unless its timer runs or a request is open.
+// For the answer to its bypass check or, without path computation, to its bind request.
+bool RSVP_IsAttemptWaiting(const RSVP_PSB_S *psb);
+// Frees 'tempBind' unless its timer runs or a request is open. An attempt that has begun meanwhile is left alone.
 void RSVP_ProcBindComplete(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // The same, and the out-branch is free for the next attempt.
 void RSVP_EndBindAttempt(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);

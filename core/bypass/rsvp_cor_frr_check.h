@@ -11,6 +11,8 @@ uint32_t RSVP_IsBypassAvailableForBindCheck(const RSVP_PSB_S *psb, RSVP_LOCAL_DA
 // The protected interface that the PSB leaves by. Logs when there is none.
 RSVP_PROT_IF_INFO_S *RSVP_ProtIfOfPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
-// The PSB that an answer names; a leaf destination of 0 stands for that of the session. RSVP_OK when it still waits.
-// '*out' is set then, and also for a PSB that has been switched to its bypass meanwhile.
+// The PSB that an answer names, or null; a leaf destination of 0 stands for that of the session.
+RSVP_PSB_S *RSVP_FindAnsweredPsb(const RSVP_S2L_LEAF_KEY_S &key, const char *noSessionText, RSVP_LOCAL_DATA_S *local);
+// RSVP_OK when that PSB still waits for the answer. '*out' is set then, and also for a PSB that has been switched to
+// its bypass meanwhile.
 uint32_t RSVP_GetValidPrimaryLspforBindRsp(const RSVP_S2L_LEAF_KEY_S *key, RSVP_PSB_S **out, RSVP_LOCAL_DATA_S *local);

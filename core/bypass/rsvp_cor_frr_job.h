@@ -8,6 +8,8 @@ enum : uint32_t { // results of the step that a job takes for one bypass or inte
     RSVP_FRR_STEP_MORE = 2, // the slice is used up
 };
 
+inline constexpr uint32_t RSVP_FRR_MOST_VISITS = 1024; // LSPs per slice, those that need nothing included
+
 // Queues the bypass. Its LSPs are unbound on the interfaces that are marked for it.
 uint32_t RSVP_CreateBypassUnBindJob(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_BkgdProcUnBind(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);

@@ -54,3 +54,6 @@ uint32_t RSVP_ProUpStreamNbrDelete(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbR
                                    RSVP_LOCAL_DATA_S *local);
 // Removes the protected LSP's half of a PSB that a detour still needs.
 uint32_t RSVP_DetourDeleteMainLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+
+// Starts the detour of a PSB that has come up.
+void RSVP_ProFrrDetour(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);

@@ -274,18 +274,22 @@ static uint32_t FollowBypass(RSVP_PSB_S *psb, const RSVP_BYPASS_TUNNEL_S *bypass
     return RSVP_OK;
 }
 
+const RSVP_BYPASS_TUNNEL_S *RSVP_BypassToFollow(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_TRACE(RSVP_DBG_FRR, "Process bypass update for Lsp" SWITCHED_FMT ".\r\n", SWITCHED_ARGS(psb));
+    if (RSVP_IsBound(psb))
+        return FindBoundBypass(psb->frrInfo, local);
+    RSVP_TRACE(RSVP_DBG_FRR, "Lsp is not FRR BIND.\r\n");
+    return nullptr;
+}
+
 uint32_t RSVP_ProcBypassRroUpdateWhenFrrBind(RSVP_PSB_S *psb, uint32_t *count, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, count, local}))
         return RSVP_ERR;
-    RSVP_TRACE(RSVP_DBG_FRR, "Process bypass update for Lsp" SWITCHED_FMT ".\r\n", SWITCHED_ARGS(psb));
-    if (!psb->frrInfo || psb->frrInfo->bypassKey.destination == 0) {
-        RSVP_TRACE(RSVP_DBG_FRR, "Lsp is not FRR BIND.\r\n");
-        return RSVP_OK;
-    }
-    const RSVP_BYPASS_TUNNEL_S *bypass = FindBoundBypass(psb->frrInfo, local);
+    const RSVP_BYPASS_TUNNEL_S *bypass = RSVP_BypassToFollow(psb, local);
     if (!bypass)
-        return RSVP_ERR;
+        return RSVP_IsBound(psb) ? RSVP_ERR : RSVP_OK;
     if (!bypass->rro) {
         RSVP_TRACE(RSVP_DBG_FRR, "bypass tunnel's rro info is null, no need process.\r\n");
         return RSVP_OK;

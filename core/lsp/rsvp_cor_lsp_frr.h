@@ -17,6 +17,8 @@ void RSVP_GetLastErrorIdFromFrrSwitchCodeEX(uint32_t cause, uint32_t *downReason
 // The PLR. A switch that fails deletes the LSP.
 uint32_t RSVP_ProcFrrSwitch(RSVP_PSB_S *psb, uint32_t cause, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_MoveFilterSpecForPLRInUse(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// The bypass of an LSP that is to follow a change of it; null, and logged, when there is none.
+const RSVP_BYPASS_TUNNEL_S *RSVP_BypassToFollow(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // A bound LSP follows the first hop of its bypass. Adds 1 to 'count' when it runs over the bypass and has moved.
 uint32_t RSVP_ProcBypassRroUpdateWhenFrrBind(RSVP_PSB_S *psb, uint32_t *count, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_MoveFilterSpecForBypassUpdate(RSVP_PSB_S *psb, const uint32_t *outIfAddr, const uint32_t *nextHop,

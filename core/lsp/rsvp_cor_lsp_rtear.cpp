@@ -71,7 +71,7 @@ static RSVP_PSB_S *LeaveBypass(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     if (psb->frrInfo && psb->frrInfo->bindingId != 0) {
         const RSVP_LSP_NODE_S *lsp = psb->lsp;
         const RSVP_S2L_SUB_LSP_KEY_S key = psb->leafKey.subLsp;
-        bool wasRepaired = (psb->FastRerouteInUseFlag & (RSVP_FRR_PLR_IN_USE | RSVP_FRR_DOWN_RECORDED)) != 0;
+        bool wasRepaired = RSVP_RunsOverBypass(psb);
         RSVP_UnbindByPsb(&psb, true, local);
         psb = RSVP_GetPsb(lsp, &key, local);
         if (!psb)

@@ -157,16 +157,10 @@ static uint32_t RestartBinding(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 
 static uint32_t BeginProtection(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_CreateAndInitFrrInfo(&psb->frrInfo, local) != RSVP_OK)
+    if (RSVP_EnsureFrrInfo(psb, local) != RSVP_OK)
         return RSVP_ERR;
-    RSVP_FRR_INFO_S *frr = psb->frrInfo;
-    frr->psb = psb;
-    frr->leafKey = psb->leafKey;
-    RSVP_PROT_IF_INFO_S *protIf = nullptr;
-    RSVP_CreateProtIfInfo(psb->OutIfIndex, &protIf, local);
-    if (!protIf)
+    if (RSVP_AddPsbToProtIf(psb, local) != RSVP_OK)
         return RSVP_FAIL("Create Prot-if(ifindex = %u) failed!", psb->OutIfIndex);
-    RSVP_TreeInsert(protIf->psbTree, frr);
     uint8_t flags = psb->sessionAttr->flags;
     uint32_t ret = RestartBinding(psb, local);
     RSVP_TRACE(RSVP_DBG_FRR, "RSVP update psb's SessionAttrib, new sessionflag=%u, return ret=%u.", flags, ret);

@@ -77,23 +77,9 @@ static void ReportSoftPreemption(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local
 // An LSP that came up without an RRO could not be bound: only the RRO names the merge point.
 static void StartFirstBinding(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    if (!psb->frrInfo)
-        RSVP_CreateAndInitFrrInfo(&psb->frrInfo, local);
+    if (RSVP_EnsureFrrInfo(psb, local) != RSVP_OK || RSVP_AddPsbToProtIf(psb, local) != RSVP_OK)
+        return;
     RSVP_FRR_INFO_S *frr = psb->frrInfo;
-    if (!frr)
-        return;
-    frr->psb = psb;
-    RSVP_PROT_IF_INFO_S *protIf = nullptr;
-    RSVP_GetProtIfInfo(psb->OutIfIndex, &protIf, local);
-    if (!protIf)
-        RSVP_CreateProtIfInfo(psb->OutIfIndex, &protIf, local);
-    if (!protIf)
-        return;
-
-    if (!AVL3_IsLinked(&frr->protIfNode)) {
-        frr->leafKey = psb->leafKey;
-        RSVP_TreeInsert(protIf->psbTree, frr);
-    }
     frr->bindSeqHigh = 0;
     frr->bindSeqLow = 0;
     frr->protectState = 0;

@@ -126,7 +126,6 @@ static uint32_t ReleaseOne(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_BYPASS_PROT_IF_INF
         RSVP_UnbindByPsb(&psb, false, local);
         (*count)++;
     } else if (RSVP_BYPASS_INFO_S *slot = RSVP_ListFirst(protIf->slotList)) {
-        RSVP_ListRemove(protIf->slotList, slot);
         RSVP_AddFrrTraceInfo(RSVP_GetPsbByLeafKey(&slot->leafKey, local), kTraceSlotCleared, bypass->key.tunnelId,
                              local);
         RSVP_ClearBypassInfo(slot, local);
