@@ -190,6 +190,12 @@ RSVP_JOB_CB_S *RSVP_FindJob(const RSVP_JOB_CB_S *key, uint32_t jobTree, RSVP_LOC
     return RSVP_TreeFind(local->frame.jobTrees[jobTree], *key);
 }
 
+RSVP_JOB_CB_S *RSVP_FindGlobalJob(uint32_t kind, RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_JOB_CB_S key{.kind = kind, .globalKey = local->RsvpPid};
+    return RSVP_FindJob(&key, RSVP_JOBTREE_GLOBAL, local);
+}
+
 void RSVP_DelJobFromJobTree(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({job, local}) || !IsJobTree(job->tree))

@@ -37,6 +37,8 @@ uint32_t RSVP_CreateJob(RSVP_JOB_CB_S *job, uint32_t jobType, uint32_t jobTree, 
 
 // Lookup by a block of which only kind and keys are filled.
 RSVP_JOB_CB_S *RSVP_FindJob(const RSVP_JOB_CB_S *key, uint32_t jobTree, RSVP_LOCAL_DATA_S *local);
+// The instance's one job of this kind in the global tree, or null.
+RSVP_JOB_CB_S *RSVP_FindGlobalJob(uint32_t kind, RSVP_LOCAL_DATA_S *local);
 
 // Ends and frees the job with this key. A handler may end its own job: its block stays valid until it returns.
 uint32_t RSVP_DelJobByKey(const RSVP_JOB_CB_S *key, uint32_t jobTree, RSVP_LOCAL_DATA_S *local);

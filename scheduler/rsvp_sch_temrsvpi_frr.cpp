@@ -134,13 +134,6 @@ static uint32_t WithBypassReport(const RSVP_PEER_TLV_S &tlv, uint32_t &decodeFai
     return ret;
 }
 
-// By this number a binding under way tells the bypass tunnels that came after its selection.
-static void RaiseBypassVersion(RSVP_LOCAL_DATA_S *local)
-{
-    if (++local->bypass.GlobalBypassSeqNoLow == 0)
-        local->bypass.GlobalBypassSeqNoHigh++;
-}
-
 static uint32_t ApplyBypassReport(RSVP_BYPASS_REPORT_S &report, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_TEM_RECEIVE_COUNT_S &count = local->tunnel.received;
@@ -150,7 +143,7 @@ static uint32_t ApplyBypassReport(RSVP_BYPASS_REPORT_S &report, RSVP_LOCAL_DATA_
         RSVP_CountUp(count.bypassWithoutState);
         return RSVP_OK;
     }
-    RaiseBypassVersion(local);
+    RSVP_RaiseBypassVersion(local);
     if (RSVP_BYPASS_TUNNEL_S *bypass = RSVP_TreeFind(local->bypass.bypassTree, report.key)) {
         uint32_t ret = RSVP_UpdateBypassTunnl(&report, bypass, local);
         if (ret == RSVP_OK)
@@ -227,7 +220,7 @@ static void Stamp(RSVP_BYPASS_TUNNEL_S *bypass, const RSVP_LOCAL_DATA_S *local)
 
 static uint32_t ApplyBatchBypassReport(RSVP_BYPASS_REPORT_S &report, RSVP_LOCAL_DATA_S *local)
 {
-    RaiseBypassVersion(local);
+    RSVP_RaiseBypassVersion(local);
     if (RSVP_BYPASS_TUNNEL_S *bypass = RSVP_TreeFind(local->bypass.bypassTree, report.key)) {
         uint32_t ret = RSVP_SmoothBypassTunnl(&report, bypass, local);
         Stamp(RSVP_TreeFind(local->bypass.bypassTree, report.key), local); // unless it went down and is gone

@@ -6,7 +6,7 @@
 // 'operation' is RSVP_TECI_QUERY_ROUTE or RSVP_TECI_QUERY_HOP, 'service' an RSVP_CSPF_SERVICE_. 0 when it is queued.
 uint32_t RSVP_SendMsgToCspf(uint32_t operation, RSVP_PSB_S *psb, uint32_t service, RSVP_LOCAL_DATA_S *local);
 // Is there a path for an automatic bypass of this priority? The caller has filled its upgrade slot and marked it as
-// waiting; a refusal by the channel is no failure, but leaves the slot idle again.
+// waiting; it is idle again when the request was not sent. A refusal by the channel is no failure.
 uint32_t RSVP_TriggerCspfPreCalcForAutoFrrUpgrade(RSVP_PSB_S *psb, uint8_t priority, RSVP_LOCAL_DATA_S *local);
 
 // Withdraws the PSB's route query (RSVP_TECI_QUERY_ROUTE) or its bypass check (RSVP_TECI_QUERY_HOP).

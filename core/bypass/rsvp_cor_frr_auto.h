@@ -20,6 +20,8 @@ uint32_t RSVP_CheckBwProtectWhenBypAttEnable(const RSVP_PSB_S *psb, RSVP_LOCAL_D
 // 1 when path computation has answered for every upgrade slot.
 uint32_t RSVP_IsNeedNotifyTemCreateAutoMsg(const RSVP_TEMP_BIND_INFO_S *tempBind, RSVP_LOCAL_DATA_S *local);
 
+// A request has come to its end: so does the attempt, unless another is open.
+void RSVP_SettleAutoAttempt(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // The tunnel manager names the bypass: the PSB is bound to it, or waits until it is up.
 void RSVP_ProcAutoBypassCreateResponse(RSVP_PSB_S *psb, const RSVP_BIND_ACK_S *ack, RSVP_LOCAL_DATA_S *local);
 // A new record, not yet up, for the PSB's outgoing interface.

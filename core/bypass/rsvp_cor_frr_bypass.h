@@ -1,5 +1,7 @@
 // Bypass tunnels.
 #pragma once
+#include <span>
+
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_type_frr.h"
 
@@ -9,6 +11,9 @@ void RSVP_DestroyBypassTunnlTree(RSVP_LOCAL_DATA_S *local);
 void RSVP_DeleteBypassTunnl(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local);
 // Unbinding that the former master had begun goes on.
 void RSVP_CheckBypassStateWhenSlave2Master(RSVP_LOCAL_DATA_S *local);
+
+// Counts the changes of all bypasses. By this number a binding under way tells those that came after its selection.
+void RSVP_RaiseBypassVersion(RSVP_LOCAL_DATA_S *local);
 
 enum : uint32_t { // attr.notifyFlags of a report
     RSVP_BYPASS_NOTIFY_UP = 0x02,
@@ -41,6 +46,8 @@ uint32_t RSVP_CheckBypassAffinityIsSame(const RSVP_BYPASS_ATTR_S *a, const RSVP_
 uint32_t RSVP_UpdateProtectedIf(uint32_t count, const uint32_t *ifIndexes, RSVP_BYPASS_TUNNEL_S *bypass,
                                 RSVP_LOCAL_DATA_S *local);
 
+// True when the node's interface is among these.
+bool RSVP_CheckNewProtIfWithIfInTree(const RSVP_BYPASS_PROT_IF_INFO_S *node, std::span<const uint32_t> ifIndexes);
 // The bypass protects the interface again before its LSPs there were unbound.
 uint32_t RSVP_ChgBypProtIfDelToUnbind(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_BYPASS_PROT_IF_INFO_S *node,
                                       RSVP_LOCAL_DATA_S *local);

@@ -142,8 +142,7 @@ uint32_t RSVP_ProcBypassUpgradeTimer(void *param, RSVP_LOCAL_DATA_S *local)
         return RSVP_ERR;
     local->bypass.upgradeTimer = 0;
     auto resume = RSVP_TakeTimerParam<RSVP_SESSION_KEY_S>(param, local);
-    RSVP_JOB_CB_S job = {.kind = RSVP_JOB_UPGRADE_BYPASS, .globalKey = local->RsvpPid};
-    if (!RSVP_FindJob(&job, RSVP_JOBTREE_GLOBAL, local))
+    if (!RSVP_FindGlobalJob(RSVP_JOB_UPGRADE_BYPASS, local))
         RSVP_CreateBypassUpgradeJob(&resume, local);
     return RSVP_OK;
 }

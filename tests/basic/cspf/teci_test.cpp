@@ -21,6 +21,7 @@
 #include "include/rsvp_type_nbr.h"
 #include "platform/bytes.h"
 #include "platform/host.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 #include "scheduler/rsvp_sch_teci.h"
 #include "tests/support/hex.h"
 #include "tests/support/model.h"
@@ -613,6 +614,7 @@ TEST_F(Teci, MessageIsTakenAnswerByAnswer)
     const RSVP_LOCAL_CSPF_S &counts = local->cspf;
     EXPECT_EQ(std::vector({counts.unknownReplyTlv, counts.failedSubReply, counts.hopCheckFail, counts.tedbCheckFail}),
               std::vector({1U, 3U, 1U, 1U}));
+    RSVP_StopTimer(&local->bypass.frrTimer, local); // it would ask for the version again
     loop.RunFor(std::chrono::seconds(6));
     EXPECT_EQ(Sent(), ""); // both are answered
 }

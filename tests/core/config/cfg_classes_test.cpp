@@ -139,9 +139,7 @@ class Pair
   public:
     explicit Pair(const ConfigRecord *stored = nullptr)
     {
-        for (const char *feature :
-             {"RSVP_BFD_OnBfdCfgEvent", "RSVP_CfgGlobalDetourEnable", "RSVP_CfgGlobalAutoFrr",
-              "RSVP_CreateBypassAttrOnInterfaceChgJob", "RSVP_CreateFrrBwForCompatibleRefreshJob"})
+        for (const char *feature : {"RSVP_BFD_OnBfdCfgEvent", "RSVP_CfgGlobalDetourEnable"})
             lab.ExpectGap(feature);
         StoreCapacity(a, Capacity::kLoopbacks, 1);
         if (stored)
