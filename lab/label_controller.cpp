@@ -22,11 +22,14 @@ enum : uint16_t {
     kTlvClassTypes = 65,
     kTlvDeleteLeaf = 66,
     kTlvGmplsKey = 72,
+    kTlvPreemptTree = 73,
+    kTlvLabelRequest = 125,
     kTlvSuggestedLabel = 126,
 };
 static constexpr size_t kConnectFixed = 8;
 static constexpr uint16_t kDone = 1; // results
 static constexpr uint16_t kTakeAnotherLabel = 14;
+static constexpr uint16_t kNoSuchLabel = 34;
 static constexpr uint8_t kEgress = 4;
 static constexpr uint32_t kNoLabel = 0xFFFFFFFF;
 static constexpr uint32_t kLowestLabel = 16;
@@ -126,6 +129,8 @@ static void RemoveOut(CrossConnect &xc, const Lsp &lsp, const Tlv &tlv)
 
 static void SetBandwidth(CrossConnect &xc, const Tlv &bandwidth)
 {
+    xc.setupPriority = bandwidth.U8(0);
+    xc.holdPriority = bandwidth.U8(1);
     xc.isShared = bandwidth.U8(2) == 2;
     const std::optional<Tlv> classes = bandwidth.Find(kTlvClassTypes, 28);
     if (!classes)
@@ -148,7 +153,7 @@ static void Bind(CrossConnect &xc, const Lsp &lsp, const Tlv &info)
 }
 
 LabelController::LabelController(const StandInHome &place, uint32_t firstLabel)
-    : StandIn(place, kKind), nextLabel(firstLabel)
+    : StandIn(place, kKind), ownLabels(firstLabel), nextLabel(firstLabel)
 {
 }
 
@@ -169,7 +174,7 @@ uint32_t LabelController::NewLabel()
 
 void LabelController::SetIn(std::optional<InSegment> &segment, std::optional<InSegment> to, const Key &key)
 {
-    if (segment && byLabel.erase(segment->label) != 0)
+    if (segment && byLabel.erase(segment->label) != 0 && segment->label >= ownLabels && segment->label < nextLabel)
         freed.insert(segment->label);
     segment = to;
     if (to && to->label >= kLowestLabel) {
@@ -182,6 +187,7 @@ LabelController::Table::iterator LabelController::Erase(Table::iterator entry)
 {
     SetIn(entry->second.in, {}, entry->first);
     SetIn(entry->second.reverseIn, {}, entry->first);
+    leaves.erase(entry->first.lsp);
     return table.erase(entry);
 }
 
@@ -220,6 +226,18 @@ void LabelController::Serve(const Bytes &request)
         Send(Accept(request, replies));
 }
 
+// On a TE link the upstream router chooses the label, and an LSP whose tear was lost may still hold it.
+bool LabelController::NamesTakenLabel(const Tlv &request) const
+{
+    if (!request.Find(kTlvGmplsKey, kConnectFixed))
+        return false;
+    const std::vector<Tlv> tlvs = request.Inner(kConnectFixed);
+    return std::any_of(tlvs.begin(), tlvs.end(), [&](const Tlv &tlv) {
+        const auto *holder = tlv.type == kTlvInSegment ? Lookup(tlv.U32(12)) : nullptr;
+        return holder && holder->first != KeyOf(request, kConnectFixed);
+    });
+}
+
 // A reservation books nothing, since an LSP that was only reserved is never released.
 Fields LabelController::Reply(Type type, const Tlv &request)
 {
@@ -227,6 +245,8 @@ Fields LabelController::Reply(Type type, const Tlv &request)
     if (std::deque<uint16_t> &refused = refusals[type]; !refused.empty()) {
         result = refused.front();
         refused.pop_front();
+    } else if (NamesTakenLabel(request)) {
+        result = kNoSuchLabel;
     }
     Fields answer;
     answer.U32(request.U32(0)).U16(kDone).U16(0).U16(result).U16(0);
@@ -276,6 +296,10 @@ Fields LabelController::Connect(const Tlv &request, Table::value_type &entry)
             segments.Tlv(tlv.type, segment.Add(tlv.value.subspan(8)));
         } else if (tlv.type == kTlvBandwidth && !(out && IsDetourBackup(*out))) {
             SetBandwidth(xc, tlv);
+        } else if (tlv.type == kTlvLeafKey) {
+            AddLeaf(entry, tlv.U8(0), tlv.U32(8));
+        } else if (tlv.type == kTlvLabelRequest) {
+            xc.switching = tlv.U8(0);
         }
     }
     return segments;
@@ -308,17 +332,27 @@ void LabelController::Update(const Tlv &request)
             SetOut(xc, key.lsp, tlv);
         else if (tlv.type == kTlvBandwidth)
             SetBandwidth(xc, tlv);
-        else if (tlv.type == kTlvLeaf && tlv.U8(0) == kEgress)
-            xc.isEgress = true;
+        else if (tlv.type == kTlvLeaf)
+            AddLeaf(*entry, tlv.U8(0), tlv.U32(4));
     }
+}
+
+void LabelController::AddLeaf(Table::value_type &entry, uint8_t role, uint32_t leaf)
+{
+    Leaves &known = leaves[entry.first.lsp];
+    (role == kEgress ? known.own : known.beyond).insert(leaf);
+    entry.second.isEgress = !known.own.empty();
 }
 
 void LabelController::DeleteLeaf(const Tlv &request)
 {
     const auto entry = table.find(KeyOf(request));
     const std::optional<Tlv> leaf = request.Find(kTlvLeaf);
-    if (entry != table.end() && leaf && leaf->U8(0) == kEgress)
-        entry->second.isEgress = false;
+    if (entry == table.end() || !leaf)
+        return;
+    Leaves &known = leaves[entry->first.lsp];
+    (leaf->U8(0) == kEgress ? known.own : known.beyond).erase(leaf->U32(4));
+    entry->second.isEgress = !known.own.empty();
 }
 
 void LabelController::Protect(const Tlv &request)
@@ -362,6 +396,26 @@ void LabelController::Preempt(const Lsp &lsp)
     Fields list;
     list.U16(0).U16(1).U32(lsp.destination).U16(lsp.id).U16(lsp.tunnel).U32(lsp.sender).U32(lsp.sender).U32(0);
     Send(Message(kPreempt, ++lastPreemption, Fields().Tlv(kTlvPreempt, list)));
+}
+
+void LabelController::Preempt(const Lsp &tree, uint32_t ifIndex)
+{
+    Fields list;
+    list.U16(0)
+        .U16(1)
+        .U32(ifIndex)
+        .U32(tree.destination)
+        .U16(tree.id)
+        .U16(tree.tunnel)
+        .U32(tree.sender)
+        .U32(tree.sender);
+    Send(Message(kPreempt, ++lastPreemption, Fields().Tlv(kTlvPreemptTree, list)));
+}
+
+size_t LabelController::LeafCount(const Lsp &tree) const
+{
+    const auto known = leaves.find(tree);
+    return known == leaves.end() ? 0 : known->second.own.size() + known->second.beyond.size();
 }
 
 const CrossConnect *LabelController::Find(const Lsp &lsp) const

@@ -39,6 +39,9 @@ struct CrossConnect {
     bool isOnDetour;
     bool isEgress; // or a bud
     bool isShared; // shared explicit style
+    uint8_t setupPriority;
+    uint8_t holdPriority;
+    uint8_t switching; // of a GMPLS LSP
     uint8_t classType;
     uint32_t kbits;
     uint32_t batch; // the last one that has named it
@@ -75,22 +78,31 @@ class LabelController : public StandIn
 
     void RefuseNext(Type type, uint16_t result, size_t times = 1); // of reserve or connect requests
     void Preempt(const Lsp &lsp);
+    void Preempt(const Lsp &tree, uint32_t ifIndex); // its leaves behind that interface
 
     const Table &CrossConnects() const { return table; }
     const CrossConnect *Find(const Lsp &lsp) const;
     const Table::value_type *Lookup(uint32_t label) const;
     uint64_t Booked(uint32_t ifIndex) const; // kbit/s; the shared-explicit LSPs of a session count once
+    size_t LeafCount(const Lsp &tree) const; // of those that are up through this router or end at it
     bool IsSmoothing() const { return isSmoothing; }
     std::string Dump() const; // a line for each cross-connect
 
   private:
+    struct Leaves {
+        std::set<uint32_t> own;
+        std::set<uint32_t> beyond;
+    };
+
     void Serve(const Bytes &request) override;
     void Registered() override;
 
+    bool NamesTakenLabel(const Tlv &request) const;
     Fields Reply(Type type, const Tlv &request);
     Fields Connect(const Tlv &request, Table::value_type &entry);
     void Release(const Tlv &request);
     void Update(const Tlv &request);
+    void AddLeaf(Table::value_type &entry, uint8_t role, uint32_t leaf);
     void DeleteLeaf(const Tlv &request);
     void Protect(const Tlv &request);
     void Restate(const Tlv &request);
@@ -102,7 +114,9 @@ class LabelController : public StandIn
 
     Table table;
     std::unordered_map<uint32_t, Key> byLabel;
+    std::map<Lsp, Leaves> leaves;
     std::set<uint32_t> freed; // handed out again first
+    const uint32_t ownLabels; // the first of them; on a TE link the neighbour may choose one of its own
     uint32_t nextLabel;
     std::map<Type, std::deque<uint16_t>> refusals;
     uint32_t batch = 0;

@@ -86,6 +86,16 @@ std::string Number(std::span<const uint8_t> message, uint8_t objectClass, const 
     return object.empty() ? "" : name + std::to_string(LoadBe32(&object[4]));
 }
 
+// Of a tree (RFC 4875 19.2.1). The originator is named when it is not the ingress.
+std::string SubGroupText(Object session, Object sender)
+{
+    if (session.empty() || sender.size() < 20)
+        return "";
+    const uint32_t originator = LoadBe32(&sender[12]);
+    return " sub-group " + std::to_string(LoadBe16(&sender[18])) +
+           (originator == LoadBe32(&session[12]) ? "" : " of " + AddressText(originator));
+}
+
 std::string LspText(std::span<const uint8_t> message)
 {
     const Object session = Find(message, kSession, 16);
@@ -99,6 +109,7 @@ std::string LspText(std::span<const uint8_t> message)
         text += " sender " + AddressText(LoadBe32(&sender[4]));
     for (const Object &leaf : FindAll(message, kSubLsp, 8))
         text += " leaf " + AddressText(LoadBe32(&leaf[4]));
+    text += SubGroupText(session, sender);
     if (!Find(message, kDetour, kObjectHead).empty())
         text += " detour";
     if (message[1] == kResv)

@@ -1,6 +1,7 @@
 #include "lab/trace.h"
 
 #include "lab/lab.h"
+#include "lab/te_link.h"
 
 namespace
 {
@@ -83,7 +84,7 @@ std::string Tracer::Leave(LabRouter &router, const OutSegment &out, Labels label
     if (!from || !from->IsUp())
         return " | link down";
     const Interface *to = from->link     ? from->link->Receiver(*from, out.nextHop)
-                          : from->teLink ? lab.world.network.Owner(from->teLink->peer)
+                          : from->teLink ? FarEnd(lab, *from)
                                          : nullptr;
     if (!to || !to->IsUp())
         return " | link down";
@@ -104,4 +105,29 @@ std::string TraceLsp(Lab &lab, const Lsp &lsp)
     LabRouter &ingress = lab[sender->node->name];
     const CrossConnect *xc = ingress.lsc.Find(lsp);
     return sender->node->name + (xc ? Tracer{lab, lsp}.Switch(ingress, *xc, {}, 0) : " | no cross-connect");
+}
+
+std::string TraceLspBack(Lab &lab, const Lsp &lsp)
+{
+    const Interface *egress = lab.world.network.Owner(lsp.destination);
+    if (!egress)
+        return "| no egress";
+    LabRouter *router = &lab[egress->node->name];
+    std::string text = router->Name();
+    const CrossConnect *xc = router->lsc.Find(lsp);
+    for (int hops = 0; xc && xc->reverseOut && hops < Tracer::kMaxHops; hops++) {
+        const OutSegment &out = *xc->reverseOut;
+        const Interface *from = router->sim.node.Find(out.ifIndex);
+        const Interface *to = from && from->IsUp() ? FarEnd(lab, *from) : nullptr;
+        if (!to || !to->IsUp())
+            return text + " | link down";
+        router = &lab[to->node->name];
+        text += " > " + router->Name() + " " + std::to_string(out.label);
+        xc = router->lsc.Find(lsp);
+        if (!xc || !xc->reverseIn || xc->reverseIn->label != out.label || xc->reverseIn->ifIndex != to->index)
+            return text + " | unknown label";
+    }
+    if (!xc)
+        return text + " | no cross-connect";
+    return router->sim.node.routerId == lsp.sender ? text : text + " | no out-segment";
 }

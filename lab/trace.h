@@ -12,3 +12,6 @@ class Lab;
 //     A > B 2000 (> C 3000) (> D 4000)      a tree; '*' marks a bud
 //     A > B 2000 | link down
 std::string TraceLsp(Lab &lab, const Lsp &lsp);
+
+// The reverse direction of a bidirectional LSP: "C > B 2000 > A 1000".
+std::string TraceLspBack(Lab &lab, const Lsp &lsp);

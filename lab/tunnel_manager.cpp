@@ -28,7 +28,6 @@ enum : uint16_t {
 static constexpr uint8_t kP2p = 7; // C-Types of SESSION
 static constexpr uint8_t kP2mp = 13;
 static constexpr size_t kKeySize = 28;
-static constexpr size_t kResvReportFixed = 48;
 static constexpr size_t kHopSize = 24; // of a recorded hop, and offsets in it
 static constexpr size_t kHopAddress = 8;
 static constexpr size_t kHopFlags = 20;
@@ -84,6 +83,18 @@ static std::string ErrorText(const TunnelReport &report)
     return text;
 }
 
+std::optional<Tlv> TunnelReport::Find(uint16_t tlvType) const
+{
+    static constexpr size_t kFixed[] = {52, 48, 28, 48, 36, 48, 32}; // by kind, from Path on
+    return Tlv{kind, bytes}.Find(tlvType, kind == Notify ? 36 : kFixed[kind - Path]);
+}
+
+std::optional<uint32_t> TunnelReport::Word(uint16_t tlvType) const
+{
+    const std::optional<Tlv> tlv = Find(tlvType);
+    return tlv ? std::optional(tlv->U32(0)) : std::nullopt;
+}
+
 std::string TunnelReport::Text() const
 {
     return ErrorText(*this) + (TellsOfError(kind) ? " from " + AddressText(errorNode) : "");
@@ -91,7 +102,7 @@ std::string TunnelReport::Text() const
 
 Tlv TunnelReport::RecordedRoute() const
 {
-    return Tlv{0, bytes}.Find(kTlvRecordRoute, kResvReportFixed).value_or(Tlv{});
+    return Find(kTlvRecordRoute).value_or(Tlv{});
 }
 
 static std::vector<Tlv> HopsOf(const Tlv &route)
@@ -171,6 +182,8 @@ std::vector<RouteHop> TunnelManager::RouteOf(const LspSpec &spec, uint32_t desti
 {
     if (spec.route)
         return *spec.route;
+    if (spec.gmpls)
+        return TeLinkRoute(spec, destination);
     std::vector<RouteHop> hops;
     for (const Hop &hop : WayTo(destination, spec.via))
         hops.push_back({hop.in->addresses.front().ip});
@@ -193,16 +206,20 @@ Fields TunnelManager::CreateRequest(const LspSpec &spec, const Lsp &lsp) const
     attribute.U8(static_cast<uint32_t>(spec.name.size())).Zeros(15);
     attribute.Add(Bytes(spec.name.begin(), spec.name.end())).Zeros(-spec.name.size() % 4);
 
-    Fields bandwidth;
-    bandwidth.U8(spec.kbits == 0 ? 0 : 1u << spec.classType).Zeros(3);
+    std::map<uint8_t, uint32_t> classes = spec.otherClasses;
     if (spec.kbits != 0)
-        bandwidth.U32(spec.kbits);
+        classes[spec.classType] = spec.kbits;
+    Fields bandwidth = Fields().Zeros(4);
+    for (const auto &[classType, kbits] : classes)
+        bandwidth.U32(kbits).bytes[0] |= static_cast<uint8_t>(1u << classType);
 
     Fields request = KeyOf(lsp).Tlv(kTlvSessionAttribute, attribute).Tlv(kTlvBandwidth, bandwidth);
     if (!lsp.isTree)
         request.Add(RouteTlv(RouteOf(spec, lsp.destination)));
     if (spec.recordsRoute)
         request.Tlv(kTlvRecordRoute, {});
+    if (spec.gmpls)
+        request.Add(GmplsTlvs(*spec.gmpls));
     return request.Add(spec.more);
 }
 
@@ -345,6 +362,10 @@ void TunnelManager::TakeReport(const Tlv &tlv)
         ending.insert({report.lsp, report.leaf});
     if (report.kind == TunnelReport::PathTear)
         ending.erase({report.lsp, report.leaf});
+    if (report.kind == TunnelReport::Path && answersGmplsPaths)
+        AnswerGmplsPath(report);
+    if (report.lsp.isTree)
+        CheckLeaf(report);
     if (report.lsp.isTree && (report.kind == TunnelReport::Resv || IsFailure(report)))
         SettleLeaf(report, report.kind == TunnelReport::Resv);
 

@@ -14,6 +14,16 @@ struct RouteHop {
     bool isLoose;
 };
 
+// A bidirectional LSP over TE links (RFC 3473); see lab/te_link.h.
+struct GmplsSpec {
+    static constexpr uint32_t kAnyLabel = 0xFFFFFFFF; // the label controller chooses
+    uint8_t switching = 125;                          // DCSC; 30 is EVPL
+    uint32_t localLabel = kAnyLabel;                  // on the first link
+    uint32_t remoteLabel = kAnyLabel;                 // at the far end
+    std::optional<uint32_t> adminStatus;              // only in a request that is repeated for an LSP that is up
+    bool asksForNotify = false;
+};
+
 struct LspSpec {
     enum Flags : uint8_t { // of SESSION_ATTRIBUTE (RFC 3209 4.7.1, RFC 4090 4.3, RFC 5712)
         kLocalProtection = 0x01,
@@ -36,6 +46,8 @@ struct LspSpec {
     std::string name = "lab";
     std::optional<std::vector<RouteHop>> route; // in place of 'via'; without hops: no ERO
     Bytes more;                                 // further sub-TLVs of the request
+    std::optional<GmplsSpec> gmpls;
+    std::map<uint8_t, uint32_t> otherClasses; // kbit/s of further class types
 };
 
 struct LeafSpec {
@@ -57,8 +69,10 @@ struct TunnelReport {
     Bytes bytes;   // the whole value of its TLV
     uint32_t leaf; // of a tree; otherwise the destination
 
-    std::string Text() const;  // "PathErr 24/5 from 2.2.2.2"
-    Tlv RecordedRoute() const; // of a Resv report; empty when it has none
+    std::optional<Tlv> Find(uint16_t tlvType) const;      // behind the fixed part
+    std::optional<uint32_t> Word(uint16_t tlvType) const; // the first of that TLV
+    std::string Text() const;                             // "PathErr 24/5 from 2.2.2.2"
+    Tlv RecordedRoute() const;                            // of a Resv report; empty when it has none
 };
 
 class TunnelManager : public StandIn
@@ -111,6 +125,7 @@ class TunnelManager : public StandIn
     Loop::Time retryAfter = std::chrono::seconds(5);
     bool movesRepaired = false; // an LSP that has been repaired locally is moved to the shortest way
     std::function<void(const TunnelReport &)> onReport;
+    bool answersGmplsPaths = true; // with a request for the Resv, which the egress of such an LSP waits for
     BypassManager bypasses{*this, home};
 
     bool IsUp(const Lsp &lsp) const; // as reported, of a tree for all its leaves; Lab::Trace is the proof
@@ -135,6 +150,7 @@ class TunnelManager : public StandIn
         uint16_t subGroup;
         Bytes request; // the value of its leaf TLV
         bool isUp;
+        bool isWithdrawn; // until it is tried again; reports that have crossed its deletion do not count
     };
     struct Tree {
         Fields attributes; // the key and the sub-TLVs that all leaves share
@@ -163,13 +179,20 @@ class TunnelManager : public StandIn
     std::vector<Tlv> LastRecordedHops(const Lsp &lsp) const;
     void SendBatch();
 
+    // In tunnel_manager_gmpls.cpp
+    std::vector<RouteHop> TeLinkRoute(const LspSpec &spec, uint32_t destination) const;
+    Fields GmplsTlvs(const GmplsSpec &spec) const;
+    void AnswerGmplsPath(const TunnelReport &report);
+
     // In tunnel_manager_tree.cpp
     Fields LeafRequest(const LeafSpec &spec) const;
     Fields SubGroupRequest(const Tree &tree, uint16_t subGroup) const;
+    void SendSubGroup(Tree &tree, uint16_t subGroup);
     static void DropLeaf(Tree &tree, uint32_t leaf);
     void SendPrune(const Lsp &tree, uint16_t subGroup, uint32_t leaf);
     void Prune(const Lsp &tree, uint32_t leaf);
     void DeleteTree(const Lsp &tree);
+    void CheckLeaf(const TunnelReport &report) const;
     void SettleLeaf(const TunnelReport &report, bool isUp);
 
     std::map<Lsp, Wanted> wanted;

@@ -7,6 +7,7 @@ enum : uint16_t {
     kTlvSubGroup = 44,
     kTlvLeaf = 45,
 };
+static constexpr size_t kSubGroupFixed = 8;
 
 Fields TunnelManager::LeafRequest(const LeafSpec &spec) const
 {
@@ -24,6 +25,13 @@ Fields TunnelManager::SubGroupRequest(const Tree &tree, uint16_t subGroup) const
     for (const uint32_t leaf : tree.subGroups.at(subGroup))
         group.Tlv(kTlvLeaf, tree.leaves.at(leaf).request);
     return Fields(tree.attributes).Tlv(kTlvSubGroup, group);
+}
+
+void TunnelManager::SendSubGroup(Tree &tree, uint16_t subGroup)
+{
+    for (const uint32_t leaf : tree.subGroups.at(subGroup))
+        tree.leaves.at(leaf).isWithdrawn = false;
+    Request(Fields().Tlv(kTlvCreate, SubGroupRequest(tree, subGroup)));
 }
 
 Lsp TunnelManager::CreateTree(const LspSpec &spec, const std::vector<LeafSpec> &leaves)
@@ -69,7 +77,7 @@ uint16_t TunnelManager::Graft(const Lsp &lsp, const std::vector<LeafSpec> &leave
     for (const uint32_t leaf : std::set(tree.subGroups.at(subGroup)))
         if (!named.contains(leaf))
             DropLeaf(tree, leaf); // the instance tears what the request leaves out
-    Request(Fields().Tlv(kTlvCreate, SubGroupRequest(tree, subGroup)));
+    SendSubGroup(tree, subGroup);
     return subGroup;
 }
 
@@ -95,6 +103,15 @@ void TunnelManager::DeleteTree(const Lsp &lsp)
             SendPrune(lsp, leaf.subGroup, address);
 }
 
+// A report names its leaf twice: in the key and in the sub-group TLV.
+void TunnelManager::CheckLeaf(const TunnelReport &report) const
+{
+    const std::optional<Tlv> group = report.Find(kTlvSubGroup);
+    const std::optional<Tlv> leaf = group ? group->Find(kTlvLeaf, kSubGroupFixed) : std::nullopt;
+    if (!leaf || leaf->U32(0) != report.leaf)
+        home.report("tem got a " + report.Text() + " without its leaf " + AddressText(report.leaf));
+}
+
 void TunnelManager::SettleLeaf(const TunnelReport &report, bool isUp)
 {
     const auto entry = trees.find(report.lsp);
@@ -102,6 +119,8 @@ void TunnelManager::SettleLeaf(const TunnelReport &report, bool isUp)
         return;
     Tree &tree = entry->second;
     Leaf &leaf = tree.leaves[report.leaf];
+    if (leaf.isWithdrawn)
+        return;
     tree.upCount += isUp;
     tree.upCount -= std::exchange(leaf.isUp, isUp);
     if (isUp || onFailure == OnFailure::Keep)
@@ -110,12 +129,13 @@ void TunnelManager::SettleLeaf(const TunnelReport &report, bool isUp)
         return Prune(report.lsp, report.leaf);
 
     SendPrune(report.lsp, leaf.subGroup, report.leaf);
+    leaf.isWithdrawn = true;
     After(retryAfter, [this, lsp = report.lsp, address = report.leaf] {
         const auto again = trees.find(lsp);
         if (again == trees.end() || !again->second.leaves.contains(address))
             return;
-        if (const Leaf &failed = again->second.leaves[address]; !failed.isUp)
-            Request(Fields().Tlv(kTlvCreate, SubGroupRequest(again->second, failed.subGroup)));
+        if (const Leaf &failed = again->second.leaves[address]; failed.isWithdrawn)
+            SendSubGroup(again->second, failed.subGroup);
     });
 }
 

@@ -268,7 +268,8 @@ uint32_t RSVP_JudgeWhetherOutlabelOnlyInOutbranch(const RSVP_PSB_S *psb, RSVP_LO
                "ucSessionCType:%u,RSVP_IS_PSB_CONNECT_BANDWIDTH_SUCCESS:%u,RSVP_IS_PLR_INUSE:%u,ucFrrState:%u.",
                psb->leafKey.cType, (psb->PsbReserveState & RSVP_PSB_BANDWIDTH) != 0, isInUse,
                psb->outBranch->ucFrrState);
-    if (!RSVP_IsP2mp(psb))
+    // Only a local repair sets leaves apart. So tearing a large tree down does not visit every leaf for every leaf.
+    if (!RSVP_IsP2mp(psb) || (!isInUse && (psb->outBranch->ucFrrState & RSVP_OUTBRANCH_FRR_INUSE) == 0))
         return 0;
 
     for (const RSVP_PSB_S &other : psb->outBranch->psbList) {

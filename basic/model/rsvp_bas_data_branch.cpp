@@ -74,6 +74,7 @@ void RSVP_InitOutBranch(RSVP_OUT_BRANCH_S *outBranch, RSVP_LOCAL_DATA_S *local)
         return;
     RSVP_LIST_INIT(outBranch->psbList, outBranchNode);
     outBranch->LabelToDownstream = RSVP_NONE;
+    outBranch->reverseLabel = RSVP_NONE;
     outBranch->mtu = RSVP_NONE;
 }
 
@@ -436,7 +437,7 @@ uint32_t RSVP_AddPsbInLeaf(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, RSVP_LOCAL_DAT
         RSVP_LIST_INIT(leaf->psbList, leafNode);
         RSVP_TreeInsert(lsp->leafTree, leaf);
         if (psb->outBranch)
-            psb->outBranch->mtu = RSVP_GetOutBranchMtu(psb, local);
+            psb->outBranch->mtu = RSVP_GetOutBranchMtuAfterAddPsb(psb, local);
     }
     RSVP_ListPushBack(leaf->psbList, psb);
     psb->leaf = leaf;

@@ -132,6 +132,8 @@ uint32_t RSVP_FillPathInfoInLspNode(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, 
     if (FollowPresence(msg, lsp, RSVP_HAS_LABEL_REQUEST))
         lsp->labelRequest = path.labelRequest;
 
+    if (lsp->senderTspec.cType == RSVP_TSPEC_ETHERNET)
+        lsp->switchingKind = lsp->senderTspec.ethernet.switchingGranularity;
     if (IsGmplsPath(msg))
         RSVP_FillGmplsInfoInLspNode(msg, lsp, local);
     RSVP_FillBwExtInLspNode(msg, lsp, local);

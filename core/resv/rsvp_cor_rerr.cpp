@@ -278,6 +278,14 @@ static uint32_t TakeAtEgress(const RSVP_COMM_MSG_S *msg, const RSVP_FILTER_SPEC_
     return RSVP_ReliableSendTemResvErrMsg(psb, &error, local);
 }
 
+// No message arrives by the TE link of a GMPLS LSP, and an error is routed: only its RSVP_HOP tells who has sent it.
+static bool IsFromUpstream(const RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb)
+{
+    if (RSVP_IsGmpls(psb))
+        return msg->resv.hop.address == psb->PrevHopAddr;
+    return msg->inIfIndex == psb->InIfIndex || msg->inIfIndex == RSVP_UpstreamSide(psb).ifIndex;
+}
+
 uint32_t RSVP_CoreProcS2LResvErrMsg(RSVP_COMM_MSG_S *msg, const RSVP_FILTER_SPEC_NODE_S *filter, RSVP_LSP_NODE_S *lsp,
                                     const RSVP_S2L_FLOW_NODE_S *s2l, RSVP_LOCAL_DATA_S *local)
 {
@@ -309,8 +317,7 @@ uint32_t RSVP_CoreProcS2LResvErrMsg(RSVP_COMM_MSG_S *msg, const RSVP_FILTER_SPEC
         RSVP_TRACE(RSVP_DBG_RESVERR, "recv old rerr msg" LSP_FMT ", discard it\r\n", LSP_ARGS(msg, filter));
         return RSVP_OK;
     }
-    bool isFromUpstream = msg->inIfIndex == psb->InIfIndex || msg->inIfIndex == RSVP_UpstreamSide(psb).ifIndex;
-    if (!isFromUpstream || !RSVP_IsFullyConnected(psb))
+    if (!IsFromUpstream(msg, psb) || !RSVP_IsFullyConnected(psb))
         return RSVP_ERR;
 
     if (RSVP_IsEgress(psb))

@@ -69,14 +69,28 @@ static uint32_t KnownOrZero(uint32_t mtu)
     return mtu == RSVP_NONE ? 0 : mtu;
 }
 
+static uint32_t SmallestOfAll(const RSVP_PSB_S *psb, uint32_t knownLeast, RSVP_LOCAL_DATA_S *local)
+{
+    uint32_t mtu =
+        KnownOrZero(RSVP_SmallerMtu(RSVP_GetResvFinalMtu(psb, local), SmallestOfOthers(psb, knownLeast, local)));
+    RSVP_TRACE(RSVP_DBG_PATHTEAR, "GetOutBranchMtu(dest addr:0x%x, OutBranchMtu:%u)", psb->leafKey.subLsp.leafDest,
+               mtu);
+    return mtu;
+}
+
 uint32_t RSVP_GetOutBranchMtu(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, local}) || RSVP_AnyNull({psb->outBranch}))
         return RSVP_NONE;
-    uint32_t mtu = KnownOrZero(RSVP_SmallerMtu(RSVP_GetResvFinalMtu(psb, local), SmallestOfOthers(psb, 0, local)));
-    RSVP_TRACE(RSVP_DBG_PATHTEAR, "GetOutBranchMtu(dest addr:0x%x, OutBranchMtu:%u)", psb->leafKey.subLsp.leafDest,
-               mtu);
-    return mtu;
+    return SmallestOfAll(psb, 0, local);
+}
+
+uint32_t RSVP_GetOutBranchMtuAfterAddPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({psb, local}) || RSVP_AnyNull({psb->outBranch}))
+        return RSVP_NONE;
+    // None of the others has less than the branch. So growing a large tree does not visit every leaf for every leaf.
+    return SmallestOfAll(psb, psb->outBranch->mtu, local);
 }
 
 uint32_t RSVP_GetOutBranchMtuAfterDelPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)

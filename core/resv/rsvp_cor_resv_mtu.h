@@ -15,6 +15,8 @@ uint32_t RSVP_UpdateResvMtu(const RSVP_FLOW_DESC_NODE_S *flow, RSVP_PSB_S *psb, 
 uint32_t RSVP_GetResvFinalMtu(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // The smallest of this PSB and the connected ones on its out-branch.
 uint32_t RSVP_GetOutBranchMtu(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// The same for a leaf that has just come up on it.
+uint32_t RSVP_GetOutBranchMtuAfterAddPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // The same without the PSB itself, which is about to leave.
 uint32_t RSVP_GetOutBranchMtuAfterDelPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // The smallest of the LSP's connected PSBs.

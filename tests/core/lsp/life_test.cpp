@@ -14,7 +14,6 @@
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/lsp/rsvp_cor_lsp_bkgd.h"
 #include "core/lsp/rsvp_cor_lsp_frr.h"
-#include "core/lsp/rsvp_cor_lsp_preempt.h"
 #include "core/lsp/rsvp_cor_lsp_reset.h"
 #include "core/lsp/rsvp_cor_lsp_rtear.h"
 #include "core/lsp/rsvp_cor_lsp_timeout.h"
@@ -712,8 +711,7 @@ TEST_F(LspTree, ReservesTheSharedLinkOnceAndLosesOnlyThePreemptedBranch)
     Grow();
     EXPECT_EQ(lab.Trace(tree), "A > B 2000 (> C 3000) (> D 4000)");
     EXPECT_EQ(lab["A"].lsc.Count(LabelController::kReserve), 1u);
-    const RSVP_LSCI_LSP_KEY_S key{tree.destination, tree.id, tree.tunnel, tree.sender, tree.sender};
-    EXPECT_EQ(RSVP_ProcLscP2mpPreemptMsg(3, &key, Inside(lab, "B").local), RSVP_OK);
+    lab["B"].lsc.Preempt(tree, 3);
     lab.RunFor(1s);
     EXPECT_EQ(lab.Trace(tree), "A > B 2000 > D 4000");
 }

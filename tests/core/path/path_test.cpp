@@ -504,7 +504,7 @@ TEST(PathTree, EveryLeafGetsTheSharedObjectsAndASubGroupOfItsOwn)
 
     // An error for one of them goes upstream under the sub-group that is known there.
     bench.Send(WithLeaves(OfTree(PathErr(kCToB, kBToC, 24, 5), 2, kB), {2}), "C");
-    ASSERT_EQ(Text(bench.upstream), "PathErr  tunnel 5 lsp 1 leaf 7.0.0.2 error 24/5\n");
+    ASSERT_EQ(Text(bench.upstream), "PathErr  tunnel 5 lsp 1 leaf 7.0.0.2 sub-group 9 error 24/5\n");
     EXPECT_EQ(ObjectHex(bench.upstream[0], RSVP_CLASS_SENDER_TEMPLATE), "01010101 00000001 01010101 00000009");
 }
 
@@ -515,9 +515,9 @@ TEST(PathTree, APathTearEndsExactlyTheLeavesThatItNames)
     bench.Send(WithLeaves(OfTree(Path()), {1, 2, 3, 4, 5}));
     bench.Send(WithLeaves(OfTree(PathTear(kAToB)), {1, 3, 5}));
     std::erase_if(bench.downstream, [](const Bytes &packet) { return MessageType(packet) == RSVP_MSG_PATH; });
-    EXPECT_EQ(Text(bench.downstream), "PathTear  tunnel 5 lsp 1 leaf 7.0.0.1\n"
-                                      "PathTear  tunnel 5 lsp 1 leaf 7.0.0.3\n"
-                                      "PathTear  tunnel 5 lsp 1 leaf 7.0.0.5\n");
+    EXPECT_EQ(Text(bench.downstream), "PathTear  tunnel 5 lsp 1 leaf 7.0.0.1 sub-group 1 of 2.2.2.2\n"
+                                      "PathTear  tunnel 5 lsp 1 leaf 7.0.0.3 sub-group 3 of 2.2.2.2\n"
+                                      "PathTear  tunnel 5 lsp 1 leaf 7.0.0.5 sub-group 5 of 2.2.2.2\n");
     EXPECT_EQ(bench.B()->model.totalPsbCount, 2u);
     bench.Send(WithLeaves(OfTree(PathTear(kAToB)), {2, 4}));
     bench.lab.RunFor(200s);
@@ -547,8 +547,8 @@ TEST(PathTree, ARefusalNamesOnlyTheRefusedLeaf)
     HandMessage path = WithLeaves(OfTree(Path()), {1, 2});
     path.objects.back().body = Hops({kCToB}).bytes;
     bench.Send(path);
-    EXPECT_EQ(Text(bench.upstream), "PathErr  tunnel 5 lsp 1 leaf 7.0.0.2 error 24/4\n");
-    EXPECT_EQ(Text(bench.downstream), "Path  tunnel 5 lsp 1 leaf 7.0.0.1\n");
+    EXPECT_EQ(Text(bench.upstream), "PathErr  tunnel 5 lsp 1 leaf 7.0.0.2 sub-group 9 error 24/4\n");
+    EXPECT_EQ(Text(bench.downstream), "Path  tunnel 5 lsp 1 leaf 7.0.0.1 sub-group 1 of 2.2.2.2\n");
 }
 
 TEST(PathTree, ALeafThatReplacesAnotherInItsSubGroupIsSignalled)
@@ -559,8 +559,8 @@ TEST(PathTree, ALeafThatReplacesAnotherInItsSubGroupIsSignalled)
     ASSERT_EQ(bench.downstream.size(), 1u);
     EXPECT_EQ(ObjectHex(bench.downstream[0], RSVP_CLASS_SENDER_TEMPLATE), "01010101 00000001 01010101 00000009");
     bench.Send(WithLeaves(OfTree(Path()), {2}));
-    EXPECT_EQ(Text(bench.downstream), "Path  tunnel 5 lsp 1 leaf 7.0.0.2\n"
-                                      "PathTear  tunnel 5 lsp 1 leaf 7.0.0.1\n");
+    EXPECT_EQ(Text(bench.downstream), "Path  tunnel 5 lsp 1 leaf 7.0.0.2 sub-group 1 of 2.2.2.2\n"
+                                      "PathTear  tunnel 5 lsp 1 leaf 7.0.0.1 sub-group 9\n");
 }
 
 TEST(PathTree, LeavesThatAreUpOutliveAChangedPath)

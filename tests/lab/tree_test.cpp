@@ -1,0 +1,421 @@
+// Point-to-multipoint LSPs between whole routers (RFC 4875): they grow, lose leaves, and go.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <ctime>
+#include <random>
+
+#include "include/rsvp_object.h"
+#include "lab/configure.h"
+#include "lab/lab.h"
+#include "tests/support/leftovers.h"
+#include "tests/support/wire_packet.h"
+
+using namespace std::literals;
+
+static uint8_t FlagsFor(bool isSoftlyPreempted)
+{
+    return isSoftlyPreempted ? LspSpec::kSoftPreemption : 0;
+}
+
+class P2mpTree : public testing::Test
+{
+  protected:
+    P2mpTree() { EnableTrees(lab); }
+    void TearDown() override
+    {
+        tem.DeleteAll();
+        lab.RunFor(1s);
+        EXPECT_EQ(Leftovers(lab), "");
+    }
+
+    // Until the early repetitions are over; the ladders begin anew.
+    void Settle()
+    {
+        lab.RunFor(7s);
+        lab.Ladder();
+        lab.Ladder("B");
+    }
+    void Grow(const std::vector<LeafSpec> &leaves, const LspSpec &spec = {.kbits = 100})
+    {
+        tree = tem.CreateTree(spec, leaves);
+        Settle();
+    }
+    uint32_t InterfaceOfB(const char *to) { return lab.Between("B", to).Ends()[0]->index; }
+
+    static constexpr const char *kFork = "A > B 2000 (> C 3000) (> D 4000)";
+    Lab lab{"A-B-C B-D-E"};
+    TunnelManager &tem = lab["A"].tem;
+    Lsp tree;
+};
+
+TEST_F(P2mpTree, WithABranchAndBudsHasOneLabelOnEachLink)
+{
+    const std::vector<LeafSpec> leaves = {{"B"}, {"C"}, {"D"}, {"E"}};
+    for (const bool isOneSubGroup : {false, true}) {
+        SCOPED_TRACE(isOneSubGroup);
+        tree = tem.CreateTree({.kbits = 100, .recordsRoute = true}, isOneSubGroup ? std::vector<LeafSpec>{} : leaves);
+        if (isOneSubGroup)
+            tem.Graft(tree, leaves);
+        lab.RunFor(1s);
+        EXPECT_EQ(lab.Trace(tree), "A > B 2000* (> C 3000) (> D 4000* > E 5000)");
+        EXPECT_EQ(tem.LeavesUp(tree), 4u);
+        EXPECT_EQ(lab["B"].lsc.LeafCount(tree), 4u);
+        EXPECT_EQ(lab["D"].lsc.LeafCount(tree), 2u);
+        EXPECT_EQ(lab["A"].lsc.Booked(2), 100u);
+
+        Settle();
+        lab.RunFor(600s);
+        EXPECT_EQ(lab.Ladder().find(" = "), std::string::npos) << "a refresh concerns no peer";
+        EXPECT_EQ(lab.Trace(tree), "A > B 2000* (> C 3000) (> D 4000* > E 5000)");
+        tem.Delete(tree);
+        lab.RunFor(1s);
+        EXPECT_EQ(Leftovers(lab), "");
+    }
+}
+
+TEST_F(P2mpTree, IsGraftedAndPrunedWithoutAWordOfTheOtherLeaves)
+{
+    Grow({{"C"}, {"D"}});
+    tem.Graft(tree, {{"E"}});
+    lab.RunFor(1s);
+    EXPECT_EQ(lab.Ladder("B"), "A > B  Path  tunnel 1 lsp 1 leaf 5.5.5.5 sub-group 3\n"
+                               "B = lsc  reserve\n"
+                               "B > D  Path  tunnel 1 lsp 1 leaf 5.5.5.5 sub-group 3\n"
+                               "D > B  Resv  tunnel 1 lsp 1 leaf 5.5.5.5 sub-group 3 label 4000\n"
+                               "B > A  Resv  tunnel 1 lsp 1 leaf 5.5.5.5 sub-group 3 label 2000\n"
+                               "B > D  Path  tunnel 1 lsp 1 leaf 5.5.5.5 sub-group 3\n"
+                               "B = lsc  update\n"
+                               "A > B  Path  tunnel 1 lsp 1 leaf 5.5.5.5 sub-group 3\n");
+    EXPECT_EQ(lab.Trace(tree), "A > B 2000 (> C 3000) (> D 4000* > E 5000)");
+
+    tem.Prune(tree, "D");
+    lab.RunFor(100ms);
+    EXPECT_EQ(lab.Ladder("B"), "A > B  PathTear  tunnel 1 lsp 1 leaf 4.4.4.4 sub-group 2\n"
+                               "B > D  PathTear  tunnel 1 lsp 1 leaf 4.4.4.4 sub-group 2\n"
+                               "B = lsc  delete\n");
+    EXPECT_EQ(lab.Trace(tree), "A > B 2000 (> C 3000) (> D 4000 > E 5000)");
+    EXPECT_EQ(lab["B"].lsc.LeafCount(tree), 2u);
+
+    tem.Prune(tree, "E");
+    lab.RunFor(1s);
+    EXPECT_EQ(lab.Trace(tree), "A > B 2000 > C 3000");
+    EXPECT_FALSE(lab["D"].lsc.Find(tree));
+}
+
+TEST_F(P2mpTree, KeepsItsOtherLeavesWhenALinkFails)
+{
+    tem.onFailure = TunnelManager::OnFailure::Retry;
+    Grow({{"C"}, {"D"}});
+    lab.Between("B", "D").Down();
+    lab.RunFor(1s);
+    EXPECT_EQ(lab.Packets(), "B > A  ResvTear  tunnel 1 lsp 1 leaf 4.4.4.4 sub-group 2\n"
+                             "A > B  PathTear  tunnel 1 lsp 1 leaf 4.4.4.4 sub-group 2\n");
+    EXPECT_EQ(lab.Trace(tree), "A > B 2000 > C 3000");
+    EXPECT_TRUE(tem.IsUp(tree, "C"));
+    EXPECT_FALSE(tem.IsUp(tree, "D"));
+
+    lab.RunFor(20s);
+    lab.Between("B", "D").Up();
+    lab.RunFor(10s);
+    EXPECT_EQ(lab.Trace(tree), kFork);
+    EXPECT_EQ(lab["C"].lsc.Count(LabelController::kConnect), 1u);
+}
+
+TEST_F(P2mpTree, LosesTheLeavesThatARepeatedSubGroupLeavesOut)
+{
+    Grow({});
+    const uint16_t group = tem.Graft(tree, {{"B"}, {"C"}, {"E"}});
+    Settle();
+    tem.Graft(tree, {{"C"}, {"D"}}, group);
+    lab.RunFor(1s);
+    EXPECT_EQ(lab.Trace(tree), kFork);
+    EXPECT_EQ(lab["C"].lsc.Count(LabelController::kConnect), 1u);
+
+    tem.Graft(tree, {{"E"}}); // under a number that a leaf of the first sub-group has taken from the pool
+    lab.RunFor(1s);
+    EXPECT_EQ(lab.Trace(tree), "A > B 2000 (> C 3000) (> D 4000* > E 5000)");
+}
+
+TEST_F(P2mpTree, IsToldWhichLeafWasRefused)
+{
+    const struct {
+        const char *name;
+        std::function<void()> spoil;
+        const char *error;
+    } rows[] = {
+        {"no bandwidth", [&] { lab["D"].lsc.RefuseNext(LabelController::kReserve, 2); }, "PathErr 1/2"},
+        {"no P2MP on the way in", [&] { Configure(lab["D"], TeLinkConfig{.ifIndex = 2}); }, "PathErr 13/0"},
+        {"none on the way out", [&] { Configure(lab["B"], TeLinkConfig{InterfaceOfB("D")}); }, "PathErr 24/5"},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        row.spoil();
+        Grow({});
+        tem.Graft(tree, {{"C"}, {"D"}});
+        lab.RunFor(1s);
+        EXPECT_EQ(tem.LastError(tree), row.error);
+        EXPECT_EQ(lab.Trace(tree), "A > B 2000 > C 3000");
+        EXPECT_TRUE(tem.IsUp(tree));
+        tem.Delete(tree);
+    }
+}
+
+TEST_F(P2mpTree, LearnsByItsOwnClockOfABranchThatCouldNotBeConnected)
+{
+    Grow({{"C"}});
+    lab["B"].lsc.RefuseNext(LabelController::kConnect, 2, 100);
+    tem.Graft(tree, {{"D"}});
+    lab.RunFor(50s);
+    EXPECT_EQ(lab["D"].tem.LastError(tree), "ResvErr 1/2");
+    EXPECT_EQ(tem.LastError(tree), "");
+    lab.RunFor(41s);
+    EXPECT_EQ(tem.LastError(tree), "PathErr 23/10000");
+    EXPECT_EQ(lab.Trace(tree), "A > B 2000 > C 3000");
+}
+
+TEST_F(P2mpTree, LosesOnlyThePreemptedBranch)
+{
+    for (const bool isSoft : {false, true}) {
+        SCOPED_TRACE(isSoft);
+        Grow({{"C"}, {"D"}, {"E"}}, {.kbits = 100, .flags = FlagsFor(isSoft)});
+        lab["B"].lsc.Preempt(tree, InterfaceOfB("D"));
+        lab.RunFor(29s);
+        EXPECT_EQ(tem.LeavesUp(tree), isSoft ? 3u : 1u);
+        EXPECT_EQ(lab["D"].lsc.LeafCount(tree), isSoft ? 2u : 0u);
+        lab.RunFor(2s);
+        EXPECT_EQ(lab.Trace(tree), "A > B 2000 > C 3000");
+        EXPECT_TRUE(tem.IsUp(tree));
+        tem.Delete(tree);
+    }
+}
+
+// This ingress sends a Path for each leaf; another may name them together, each further one with a SERO.
+TEST_F(P2mpTree, GrowsFromAPathThatNamesSeveralLeaves)
+{
+    LinkTap ab(lab, "A", "B");
+    ab.Drop(RSVP_MSG_PATH);
+    ab.Drop(RSVP_MSG_RESV);
+    Grow({{"C"}});
+    const WirePacket onlyC = ab.Last("A", RSVP_MSG_PATH);
+    tem.Delete(tree);
+    Settle();
+    const WirePacket tearOfC = ab.Last("A", RSVP_MSG_PATHTEAR);
+
+    const std::string leafB = "00083201 02020202 000cc802 01080a00 01022000";
+    const std::string leafD = "00083201 04040404 001cc802 01080a00 01022000 01080a00 03012000 01080a00 03022000";
+    const WirePacket all = WirePacket(onlyC).Append(leafB).Append(leafD);
+    ab.Send("A", all);
+    const std::string packets = lab.Packets("B");
+    for (const char *leaf : {"2.2.2.2", "3.3.3.3", "4.4.4.4"})
+        EXPECT_NE(packets.find("B > A  Resv  tunnel 1 lsp 1 leaf "s + leaf + " sub-group 1 label 2000"), packets.npos)
+            << packets;
+    EXPECT_EQ(lab["B"].lsc.Dump(), "tunnel 1 lsp 1: swap 2000 for 3000 to 10.0.2.2 and 4000 to 10.0.3.2\n");
+    EXPECT_TRUE(lab["B"].lsc.Find(tree)->isEgress);
+
+    for (int refresh = 0; refresh < 10; refresh++) {
+        lab.RunFor(30s);
+        ab.Send("A", all);
+    }
+    EXPECT_EQ(lab["B"].lsc.LeafCount(tree), 3u);
+    ab.Send("A", WirePacket(onlyC).Append(leafB));
+    EXPECT_EQ(lab["B"].lsc.Dump(), "tunnel 1 lsp 1: swap 2000 for 3000 to 10.0.2.2\n");
+    EXPECT_EQ(lab["B"].lsc.LeafCount(tree), 2u);
+
+    ab.Send("A", tearOfC);
+    EXPECT_EQ(lab["B"].lsc.Dump(), "tunnel 1 lsp 1: pop 2000\n");
+    lab.RunFor(200s);
+    EXPECT_EQ(Leftovers(lab), "") << "the last leaf still times out";
+}
+
+TEST_F(P2mpTree, GivesEachLinkTheSmallestMtuOfTheLeavesBehindIt)
+{
+    for (Interface *end : lab.Between("D", "E").Ends())
+        end->mtu = 1200;
+    lab.world.network.Changed();
+    const auto mtuAtA = [&] { return lab["A"].lsc.Find(tree)->outs[0].mtu; };
+    Grow({{"B"}, {"C"}});
+    EXPECT_EQ(mtuAtA(), 1500u);
+    for (const char *leaf : {"E", "D"}) {
+        tem.Graft(tree, {{leaf}});
+        Settle();
+        EXPECT_EQ(mtuAtA(), 1200u) << leaf;
+    }
+    tem.Prune(tree, "E");
+    Settle();
+    EXPECT_EQ(mtuAtA(), 1500u);
+}
+
+TEST_F(P2mpTree, LosesTheLeafThatItsLabelControllerGivesUp)
+{
+    constexpr uint16_t kTlvLspError = 45;
+    Grow({{"C"}, {"D"}});
+    Fields keys;
+    keys.Tlv(5, Fields().U32(tree.destination).U16(tree.id).U16(tree.tunnel).U32(tree.sender).U32(tree.sender));
+    keys.Tlv(6, Fields().U16(0).U16(2).U32(tree.sender).U32(ParseAddress("4.4.4.4")));
+    lab["B"].lsc.Ask(LabelController::kNotify, Fields().Tlv(kTlvLspError, keys));
+    lab.RunFor(1s);
+    EXPECT_EQ(lab.Trace(tree), "A > B 2000 > C 3000");
+    EXPECT_EQ(tem.LeavesUp(tree), 1u);
+}
+
+TEST_F(P2mpTree, HasTheAdminStatusOfOneLeafReflected)
+{
+    constexpr uint16_t kTlvAdminStatus = 54;
+    Grow({{"C"}, {"D"}});
+    tem.Graft(tree, {{.to = "D", .more = Fields().Tlv(kTlvAdminStatus, Fields().U32(0x80000001)).bytes}}, 2);
+    lab.RunFor(1s);
+    EXPECT_EQ(lab.Packets(), "A > B  Path  tunnel 1 lsp 1 leaf 4.4.4.4 sub-group 2 admin 0x80000001\n"
+                             "B > D  Path  tunnel 1 lsp 1 leaf 4.4.4.4 sub-group 2 admin 0x80000001\n"
+                             "D > B  Resv  tunnel 1 lsp 1 leaf 4.4.4.4 sub-group 2 label 4000 admin 0x80000001\n"
+                             "B > A  Resv  tunnel 1 lsp 1 leaf 4.4.4.4 sub-group 2 label 2000 admin 0x80000001\n");
+    EXPECT_EQ(lab.Trace(tree), kFork);
+}
+
+TEST_F(P2mpTree, IsReplacedByAnotherOfItsTunnelWithoutABreak)
+{
+    Grow({{"C"}, {"D"}});
+    const Lsp next = tem.CreateTree({.id = 2, .kbits = 300}, {{"C"}, {"D"}});
+    lab.RunFor(1s);
+    EXPECT_EQ(lab.Trace(tree), kFork);
+    EXPECT_EQ(lab["B"].lsc.Booked(InterfaceOfB("D")), 300u);
+    tem.Delete(tree);
+    lab.RunFor(300s);
+    EXPECT_EQ(lab.Trace(next), "A > B 2001 (> C 3001) (> D 4001)");
+}
+
+TEST_F(P2mpTree, OutlivesTheRestartOfEachPeerOnSummaryRefreshes)
+{
+    ConfigureAll(lab, GlobalConfig{.srefresh = true, .reliable = true});
+    lab.RunFor(100s);
+    Grow({{"B"}, {"C"}});
+    tem.Graft(tree, {{"D"}, {"E"}});
+    lab.RunFor(100s);
+    const size_t paths = lab.PacketCount(RSVP_MSG_PATH);
+    lab.RunFor(300s);
+    EXPECT_EQ(lab.PacketCount(RSVP_MSG_PATH), paths);
+    const std::string whole = lab.Trace(tree);
+    for (const auto &router : lab.Routers()) {
+        router->lsc.Restart();
+        router->tem.Restart();
+        lab.RunFor(400s);
+        EXPECT_EQ(lab.Trace(tree), whole) << router->Name();
+    }
+    EXPECT_EQ(lab["B"].lsc.LeafCount(tree), 4u);
+    EXPECT_EQ(tem.LeavesUp(tree), 4u);
+}
+
+struct LeafCost { // of processor time
+    double toCome;
+    double toGo;
+};
+
+// The leaves are further addresses of C and D.
+static LeafCost CostInATreeOf(uint32_t count)
+{
+    constexpr uint32_t kPerSubGroup = 50; // a session queues 1024 requests at most
+    Lab lab("A-B-C B-D", {.isRecorded = false});
+    EnableTrees(lab);
+    std::vector<std::vector<LeafSpec>> groups(count / kPerSubGroup);
+    for (uint32_t i = 0; i < count; i++) {
+        const uint32_t address = ParseAddress("20.0.0.1") + i;
+        lab[i % 2 == 0 ? "C" : "D"].sim.node.Find(2)->addresses.push_back({address, 32});
+        groups[i / kPerSubGroup].push_back({AddressText(address)});
+    }
+    lab.world.network.Changed();
+    lab.RunFor(10s);
+
+    TunnelManager &tem = lab["A"].tem;
+    const std::clock_t start = std::clock();
+    const Lsp tree = tem.CreateTree({}, {});
+    for (const std::vector<LeafSpec> &group : groups)
+        tem.Graft(tree, group);
+    lab.RunFor(10s);
+    const std::clock_t grown = std::clock();
+    EXPECT_EQ(tem.LeavesUp(tree), count);
+    EXPECT_EQ(lab["B"].lsc.LeafCount(tree), count);
+    EXPECT_EQ(lab.Trace(tree), "A > B 2000 (> C 3000) (> D 4000)");
+    tem.Delete(tree);
+    lab.RunFor(10s);
+    EXPECT_EQ(Leftovers(lab), "");
+    return {static_cast<double>(grown - start) / count, static_cast<double>(std::clock() - grown) / count};
+}
+
+// A walk over the leaves for each leaf makes that three times as much. A busy machine gets further attempts.
+TEST(TreeSize, CostsHardlyMoreForEachOfThousandsOfLeavesThanOfHundreds)
+{
+    double toCome = 100;
+    double toGo = 100;
+    for (int attempt = 0; attempt < 5 && std::max(toCome, toGo) >= 2; attempt++) {
+        const LeafCost few = CostInATreeOf(200);
+        const LeafCost many = CostInATreeOf(2000);
+        printf("COST %f %f %f %f\n", few.toCome, many.toCome, few.toGo, many.toGo);
+        toCome = std::min(toCome, many.toCome / few.toCome);
+        toGo = std::min(toGo, many.toGo / few.toGo);
+    }
+    EXPECT_LT(toCome, 2);
+    EXPECT_LT(toGo, 2);
+}
+
+// Whatever befalls its leaves and in whichever order: in the calm afterwards all of them are up, and all of them go.
+TEST(TreeStorm, LeavesNoLeafStuckAndNothingBehind)
+{
+    static constexpr const char *kNames[] = {"A", "B", "C", "D", "E"};
+    static constexpr uint16_t kRefusals[] = {2, 3, 10, 34, 66, 68};
+    for (uint32_t seed = 1; seed <= 4; seed++) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        Lab lab("A-B-C B-D-E", {.isRecorded = false, .seed = seed});
+        EnableTrees(lab);
+        TunnelManager &tem = lab["A"].tem;
+        tem.onFailure = TunnelManager::OnFailure::Retry;
+        const std::vector<LeafSpec> leaves = [&] {
+            std::vector<LeafSpec> all;
+            for (const auto &[leaf, links] : {std::pair{"B", "1"}, {"C", "12"}, {"D", "13"}, {"E", "134"}}) {
+                std::vector<RouteHop> route; // also while a link is down
+                for (const char link : std::string(links))
+                    for (const char *end : {".1", ".2"})
+                        route.push_back({ParseAddress("10.0."s + link + end)});
+                all.push_back({.to = leaf, .route = route});
+            }
+            return all;
+        }();
+        const Lsp tree = tem.CreateTree({.flags = FlagsFor(seed % 2 == 0)}, leaves);
+        for (int step = 0; step < 60; step++) {
+            LabelController &lsc = lab[kNames[random() % 5]].lsc;
+            Link &link = *lab.world.network.Links()[random() % 4];
+            const LeafSpec &leaf = leaves[random() % 4];
+            const uint16_t refusal = kRefusals[random() % std::size(kRefusals)];
+            const std::function<void()> events[] = {
+                [&] { lsc.RefuseNext(LabelController::kReserve, refusal); },
+                [&] { lsc.RefuseNext(LabelController::kConnect, refusal); },
+                [&] { lsc.Preempt(tree, static_cast<uint32_t>(2 + random() % 3)); },
+                [&] { lsc.Delay(random() % 2 * 700ms); },
+                [&] { lsc.IsRegistered() ? lsc.Restart() : void(); },
+                [&] { link.Loss(random() % 2 == 0 ? 0 : 0.5); },
+                [&] { link.Down(), lab.RunFor(random() % 2000 * 1ms), link.Up(); },
+                [&] { tem.Prune(tree, leaf.to); },
+                [&] { tem.Graft(tree, {leaf}); },
+                [&] { tem.Graft(tree, leaves); },
+            };
+            events[random() % std::size(events)]();
+            lab.RunFor(random() % 3000 * 1ms);
+        }
+        for (const auto &link : lab.world.network.Links())
+            link->Loss(0);
+        tem.Graft(tree, leaves);
+        lab.RunFor(1500s);
+        puts(lab.Ladder().c_str());
+        for (auto &r : tem.Reports())
+            printf("R %s %x %d\n", r.Text().c_str(), r.leaf, r.bytes[17]); // DBG
+        EXPECT_EQ(tem.LeavesUp(tree), 4u);
+        EXPECT_TRUE(lab.Forwards(tree)) << lab.Trace(tree);
+        for (const LeafSpec &leaf : leaves) {
+            const CrossConnect *xc = lab[leaf.to].lsc.Find(tree);
+            EXPECT_TRUE(xc && xc->isEgress && lab.Trace(tree).find(leaf.to) != std::string::npos) << lab.Trace(tree);
+        }
+        tem.DeleteAll();
+        lab.RunFor(10s);
+        EXPECT_EQ(Leftovers(lab), "");
+    }
+}
