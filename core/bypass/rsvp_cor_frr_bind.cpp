@@ -251,6 +251,7 @@ static void StartAfresh(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     psb->frrInfo->bindSeqHigh = 0;
     psb->frrInfo->bindSeqLow = 0;
     RSVP_StartFrrBinding(psb, local);
+    RSVP_ProcBindComplete(psb, local); // in case no attempt was needed any more
 }
 
 uint32_t RSVP_ProcRecallBindingTimer(void *param, RSVP_LOCAL_DATA_S *local)
@@ -276,13 +277,12 @@ uint32_t RSVP_ProcRecallBindingTimer(void *param, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({psb->frrInfo}))
         return RSVP_ERR;
 
-    if (psb->frrInfo->isXcPending) {
-        RSVP_RetryFrrXcRequest(psb, local);
-        RSVP_ProcBindComplete(psb, local);
-    } else if (RSVP_RetryPsbUpdateFrrBindByRecallBindTimer(psb, local) != RSVP_OK) {
+    RSVP_RetryFrrXcRequest(psb, local);
+    if (psb->frrInfo->isXcPending) // the timer runs again
+        return RSVP_OK;
+    if (RSVP_RetryPsbUpdateFrrBindByRecallBindTimer(psb, local) != RSVP_OK)
         StartAfresh(psb, local);
-    } else {
+    else
         RSVP_StartOutbranchUpgrade(psb->outBranch, local);
-    }
     return RSVP_OK;
 }

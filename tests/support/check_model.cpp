@@ -23,6 +23,7 @@
 #include "include/rsvp_type_psb_nbr.h"
 #include "include/rsvp_type_route.h"
 #include "include/rsvp_type_session.h"
+#include "tests/support/check_frr.h"
 
 namespace
 {
@@ -490,7 +491,7 @@ uint64_t CacheBytes(const auto &tree)
 
 std::string CheckModel(RSVP_LOCAL_DATA_S *local)
 {
-    return Checker(local).Run();
+    return Checker(local).Run() + CheckFacilityBackup(local);
 }
 
 uint64_t ReachableSignalBytes(RSVP_LOCAL_DATA_S *local)

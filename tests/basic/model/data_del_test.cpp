@@ -142,7 +142,6 @@ TEST_F(DataDel, FreesAllThatABlockOwns)
     psb->frrInfo->trace = RSVP_New<RSVP_FRR_TRACE_S>(RSVP_MEM_FRR, local);
     GRESM_AllocOneResID(local->frame.bindIdPool, &psb->frrInfo->bindingId); // unbound: on no out-branch
     GRESM_AllocOneResID(local->frame.resvSubGroupPool, &psb->resvSubGroupId);
-    const uint32_t bindingId = psb->frrInfo->bindingId;
     const uint32_t subGroupId = psb->resvSubGroupId;
     for (TimerId *timer : {&psb->reQueryTimer, &psb->signalResendTimer, &psb->delaySendTimer, &psb->shutdownTimer,
                            &psb->softPreemptTimer, &psb->reEvalTimer})
@@ -150,7 +149,7 @@ TEST_F(DataDel, FreesAllThatABlockOwns)
     psb->ingressReportTimer = APPTMR_CreateOnceTimer(local->frame.timerInst, 1000, RSVP_TIMER_INGRESS_REPORT, psb, 2);
 
     RSVP_DeletePsb(&psb, local);
-    EXPECT_EQ(GRESM_SpecifyAllocOneResID(local->frame.bindIdPool, bindingId), GRESM_RESERVED);
+    EXPECT_EQ(GRESM_TakenCount(local->frame.bindIdPool), 0u);
     EXPECT_EQ(GRESM_SpecifyAllocOneResID(local->frame.resvSubGroupPool, subGroupId), GRESM_RESERVED);
     EXPECT_EQ(QOD_MemUserSizeGet(local->frame.memHandles[RSVP_MEM_FRR]), 0u);
     EXPECT_EQ(QOD_MemUserSizeGet(local->frame.memHandles[RSVP_MEM_ACTION]), 0u);
