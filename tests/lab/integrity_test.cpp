@@ -388,6 +388,44 @@ TEST(KeyedLink, CarriesUnsignedHellosBetweenLsrIds)
     EXPECT_EQ(Alarms(net.lab, "B"), 0u);
 }
 
+TEST(KeyedLink, OthersWithItsKeyAndManualPeersMayReportErrors)
+{
+    for (const char *key : {"secret", "peer"}) {
+        SCOPED_TRACE(key);
+        Transit net("C", {.key = "secret"});
+        const bool isPeer = key == std::string("peer");
+        if (isPeer) {
+            ConfigureAll(net.lab, CspfConfig{});
+            Configure(net.lab["B"], PeerConfig{0x09090909, {.key = key}});
+            net.lab.RunFor(100s);
+        } else { // makes itself known
+            WirePacket tear = net.Message(RSVP_MSG_RESVTEAR, "9.9.9.9", "10.0.2.1");
+            tear.Set("00100107 03030303 00000009 01010101").Set("000c0301 09090909 00000002");
+            net.Reaction("C", Signed(tear, key, 1));
+        }
+        const WirePacket error = net.Message(RSVP_MSG_PATHERR, "9.9.9.9", isPeer ? "2.2.2.2" : "10.0.2.1");
+        EXPECT_TRUE(net.Reaction("C", Signed(error, key, 2)).starts_with("B > A  PathErr"));
+    }
+}
+
+TEST(ManualPeer, SignsTheHellosBetweenLsrIdsAndRefusesTheirReplay)
+{
+    Lab lab("A-B");
+    LinkTap tap(lab, "A", "B");
+    ConfigureAll(lab, GlobalConfig{.gracefulRestart = true});
+    for (const auto &[router, other] : {std::pair{"A", 0x02020202u}, std::pair{"B", 0x01010101u}}) {
+        Configure(lab[router], PeerConfig{other, {.key = "peer", .windowSize = 32}});
+        Configure(lab[router], NodeIdNeighbourConfig{other});
+    }
+    lab.RunFor(30s);
+    EXPECT_EQ(RSVP_TreeFirst(Local(lab, "B")->hello.nodeIdNbrTree)->hello.state, RSVP_HELLO_ESTABLISHED);
+    const RSVP_PKT_COUNT_S &received = Local(lab, "B")->intake.p2pCount.received;
+    const uint64_t hellos = received.helloRequest + received.helloAck;
+    tap.Send("A", tap.Last("A", RSVP_MSG_HELLO));
+    tap.Send("A", tap.Last("A", RSVP_MSG_HELLO).Remove(kIntegrity));
+    EXPECT_EQ(received.helloRequest + received.helloAck, hellos);
+}
+
 TEST_F(Integrity, OnlyAProtectedLspMayComeOverABypass)
 {
     SetKeys({.key = "secret"});
@@ -423,6 +461,56 @@ TEST_F(Integrity, ChallengeCannotAcknowledgeAnything)
     }
 }
 
+TEST_F(Integrity, ChallengeIsAnsweredOnlyWithHandshakeAndAsFarAsItCame)
+{
+    auto challenge = [](uint8_t ttl) {
+        return HandMessage{RSVP_MSG_CHALLENGE, kAtoB, kBtoA, ttl}.Append(kChallenge, 1, Bytes(16, 0)).Packet();
+    };
+    EXPECT_EQ(Reaction(challenge(1)), "");
+    SetKeys({.key = "secret"});
+    EXPECT_EQ(Reaction(challenge(1)), "");
+    SetKeys({.key = "secret", .handshake = true});
+    for (uint8_t ttl : {uint8_t{1}, uint8_t{2}}) {
+        EXPECT_EQ(Reaction(challenge(ttl)), "B > A  Response\n");
+        EXPECT_EQ(WirePacket(Last("B", RSVP_MSG_RESPONSE)).IpTtl(), ttl == 1 ? 1 : 255);
+    }
+}
+
+TEST_F(Integrity, WhatHasWaitedForTheNodeIdentifierIsSentWhenItIsKnown)
+{
+    ConfigureAll(lab, CspfConfig{});
+    Configure(lab["B"], PeerConfig{0x01010101, {.key = "peer", .handshake = true}});
+    lab.RunFor(1s);
+    const HandMessage challenge = HandMessage{RSVP_MSG_CHALLENGE, kAtoB, kBtoA}.Append(kChallenge, 1, Bytes(16, 0));
+    const HandMessage ack = HandMessage{RSVP_MSG_ACK, kAtoB, kBtoA}.Append(24, 1, Bytes(8, 1));
+    lab.Inject("A", "B", challenge.Packet());
+    lab.Inject("A", "B", Signed(WirePacket(ack.Packet()), "peer", 1, 1, /*hasHandshake=*/true));
+    lab.Ladder();
+    lab.RunFor(900ms);
+    EXPECT_EQ(lab.Packets(), "B > A  Response\nB > A  Challenge\n");
+}
+
+TEST_F(Integrity, ReceiveStateLivesWhileThereAreCachesOrPackets)
+{
+    SetKeys({.key = "secret", .lifetimeSeconds = 10});
+    const Lsp lsp = Signal();
+    auto hasState = [&] {
+        const RSVP_NBR_S *nbr = RSVP_TreeFind(Local(lab, "B")->model.nbrTree, {kBtoA, kAtoB});
+        return nbr && nbr->recvAuth;
+    };
+    lost = {RSVP_MSG_PATH};
+    lab.RunFor(50s);
+    EXPECT_TRUE(hasState());
+    lab["A"].tem.Delete(lsp);
+    for (int i = 0; i < 5; i++) {
+        lab.RunFor(7s);
+        EXPECT_TRUE(hasState());
+        Reaction(Last("A", RSVP_MSG_PATHTEAR));
+    }
+    lab.RunFor(21s);
+    EXPECT_FALSE(hasState());
+}
+
 TEST_F(Integrity, HandshakeIsRepeatedAndCannotBeReplayed)
 {
     SetKeys({.key = "secret", .handshake = true, .windowSize = 4});
@@ -440,6 +528,8 @@ TEST_F(Integrity, HandshakeIsRepeatedAndCannotBeReplayed)
     const uint32_t taken = PathsTaken();
     EXPECT_NE(Reaction(oldPath), "");
     Reaction(oldResponse);
+    const std::string cookie = WirePacket(challenges.at(0)).Object(kChallenge);
+    Reaction(Signed(WirePacket(oldResponse).Set(cookie), "guess", 1));
     Reaction(sent[{"A", RSVP_MSG_PATH}][1]); // the first after that Response
     EXPECT_EQ(PathsTaken(), taken);
     for (size_t count : {2u, 3u, 4u, 4u, 4u}) {
@@ -468,6 +558,8 @@ TEST_F(Integrity, PathAndResvAreJudgedInWindowsOfTheirOwn)
     Reaction(Signed(path, "guess", 50)); // moves nothing
     Reaction(Signed(path, "secret", 11));
     EXPECT_EQ(PathsTaken(), taken + 2);
+    Reaction(Signed(Tear(path), "secret", 12));
+    EXPECT_EQ(lab["B"].tem.EgressCount(), 0u) << "a PathTear takes the Path's way";
 }
 
 TEST_F(Integrity, NewKeyIdentifierEmptiesBothWindowsButOnlyWhenItIsAdopted)

@@ -198,9 +198,14 @@ TEST_F(DataTeardown, AnInBranchIsFreeWhenNoBlockHasOrWantsItsLabel)
     EXPECT_EQ(inBranch->state, RSVP_BRANCH_FREE);
 }
 
-TEST_F(DataTeardown, LeavesGoInLinearTimeWithoutLabelsAndSoftPreempted)
+TEST_F(DataTeardown, DeletingLeavesTakesAboutAsLongAsCreatingThem)
 {
-    const auto timeToDelete = [&](bool hasLabels, bool isSoftPreempted) {
+    const struct {
+        bool hasLabels;
+        bool isSoftPreempted;
+    } rows[] = {{true, false}, {false, false}, {true, true}};
+    for (const auto &[hasLabels, isSoftPreempted] : rows) {
+        const std::clock_t start = std::clock();
         std::vector<RSVP_PSB_S *> psbs;
         for (uint32_t leaf = 1; leaf <= 8000; leaf++)
             Connect(psbs.emplace_back(AddPsb(Leaf(leaf))));
@@ -209,14 +214,11 @@ TEST_F(DataTeardown, LeavesGoInLinearTimeWithoutLabelsAndSoftPreempted)
             if (!hasLabels)
                 psb->PsbReserveState = RSVP_PSB_BANDWIDTH;
         }
-        const std::clock_t start = std::clock();
+        const std::clock_t created = std::clock();
         for (RSVP_PSB_S *&psb : psbs)
             RSVP_DeletePsb(&psb, local);
-        return std::clock() - start;
-    };
-    const std::clock_t connected = timeToDelete(/*hasLabels=*/true, /*isSoftPreempted=*/false);
-    EXPECT_LT(timeToDelete(/*hasLabels=*/false, /*isSoftPreempted=*/false), 8 * connected);
-    EXPECT_LT(timeToDelete(/*hasLabels=*/true, /*isSoftPreempted=*/true), 8 * connected);
+        EXPECT_LT(std::clock() - created, 8 * (created - start)) << hasLabels << isSoftPreempted;
+    }
 }
 
 TEST_F(DataTeardown, AnUpdateIsCarriedByAnotherConnectedBlock)
