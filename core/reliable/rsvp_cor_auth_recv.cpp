@@ -324,9 +324,11 @@ static uint32_t Judge(RSVP_PKT_INFO_S *pkt, RSVP_MSG_PART_S *part, const RSVP_NB
         return WaitForNodeId(pkt, part, local);
     if (auth && !isRemote) // or its cache would vouch for the next packet
         pkt->ucFrrInUse = part->isFrrInUse = 0;
+    const bool isSigned = RSVP_HasObject(part->mask, RSVP_HAS_INTEGRITY);
+    if (!auth && isRemote && isSigned) // the old previous hop still signals a repaired LSP, with the key of its link
+        RSVP_GetMatchingAuthInfo(sender, &auth, nullptr, /*skipsInterface=*/0, local);
 
     const uint32_t keyState = auth ? RSVP_GetRecieveAuthKeyId(auth, local) : RSVP_ERR;
-    const bool isSigned = RSVP_HasObject(part->mask, RSVP_HAS_INTEGRITY);
     if (keyState == RSVP_OK && isSigned)
         return RSVP_ProcIntegrity(pkt, auth, part, isRemote, local);
     const bool needsNoKey = keyState == RSVP_ERR && (isRemote || !EvadesKeyOfLink(pkt, local));

@@ -441,6 +441,13 @@ TEST_F(Integrity, OnlyAProtectedLspMayComeOverABypass)
     EXPECT_EQ(PathsTaken(), taken + 2);
     Reaction(path.Build());
     EXPECT_EQ(PathsTaken(), taken + 2) << "which makes it no repaired LSP";
+
+    path.Set("00100107 02020202 0000000a 01010101").Remove(RSVP_CLASS_SESSION_ATTRIBUTE);
+    path.Insert("0018cd01 0707ff02 00000000 00000000 00000000 00000000", RSVP_CLASS_SENDER_TEMPLATE);
+    Reaction(Signed(WirePacket(path).Set("000c0b07 01010101 00000001"), "secret", 2));
+    taken = PathsTaken();
+    Reaction(path.Build());
+    EXPECT_EQ(PathsTaken(), taken + 1) << "FAST_REROUTE asks for protection too";
 }
 
 TEST_F(Integrity, ChallengeCannotAcknowledgeAnything)
@@ -759,4 +766,78 @@ TEST(SharedKeychain, StaysInUseUntilItsLastInterfaceLetsGo)
     lab.RunFor(300s);
     EXPECT_TRUE(lab.Forwards(lsp));
     EXPECT_EQ(tap.Last("B", RSVP_MSG_PATH).Object(kIntegrity), "");
+}
+
+// B protects its link to C by a bypass through E. The links are numbered in the order of the map.
+TEST(RepairedLsp, LivesAndEndsOverItsBypassWithKeysAndRefreshReduction)
+{
+    enum Keys { NONE, ONE_KEY, KEY_PER_LINK, KEY_PER_LINK_AND_PEERS };
+    constexpr GlobalConfig kBoth{.srefresh = true, .reliable = true};
+    const struct {
+        const char *name;
+        Keys keys;
+        GlobalConfig global;
+        bool hasHandshake = false;
+    } rows[] = {
+        {"refresh reduction", NONE, kBoth},
+        {"one key, refresh reduction", ONE_KEY, kBoth},
+        {"a key per link", KEY_PER_LINK, {}},
+        {"a key per link, refresh reduction", KEY_PER_LINK, kBoth},
+        {"manual peers, refresh reduction", KEY_PER_LINK_AND_PEERS, kBoth},
+        {"manual peers, refresh reduction, handshake", KEY_PER_LINK_AND_PEERS, kBoth, true},
+    };
+    for (const auto &row : rows) {
+        for (const char *mp : {"C", "D"}) {
+            SCOPED_TRACE(row.name + std::string(", MP ") + mp);
+            Lab lab("A-B-C-D-F B-E-C E-D");
+            ConfigureAll(lab, row.global);
+            LinkTap tap(lab, "D", "F");
+            auto keyOf = [&](uint32_t address) { return row.keys == ONE_KEY ? "secret" : AddressText(address & ~3u); };
+            KeyConfig keys{.handshake = row.hasHandshake, .windowSize = 32};
+            for (const auto &router : lab.Routers()) {
+                for (const auto &end : router->sim.node.interfaces) {
+                    keys.key = keyOf(end->addresses[0].ip);
+                    if (end->link && row.keys != NONE)
+                        Configure(*router, InterfaceConfig{.ifIndex = end->index, .keys = keys});
+                }
+            }
+            if (row.keys == KEY_PER_LINK_AND_PEERS) {
+                keys.key = "peers";
+                ConfigureAll(lab, CspfConfig{});
+                Configure(lab["B"], PeerConfig{lab[mp].sim.node.routerId, keys});
+                Configure(lab[mp], PeerConfig{lab["B"].sim.node.routerId, keys});
+            }
+            lab.RunFor(100s);
+            lab["A"].tem.onFailure = lab["B"].tem.onFailure = TunnelManager::OnFailure::Keep;
+            lab["B"].tem.bypasses.Create({.to = mp, .via = "E", .protects = "C", .tunnel = 100});
+            const Lsp lsp = lab["A"].tem.Create(Protected({.to = "F", .via = "B-C-D"}));
+            lab.RunFor(300s);
+            lab.Between("B", "C").Down();
+            lab.RunFor(100s);
+
+            // Its Ack makes the PLR and the MP try summary refresh with each other.
+            const WirePacket path = tap.Last("D", RSVP_MSG_PATH);
+            WirePacket error(HandMessage{RSVP_MSG_PATHERR, 0x0A000402, 0x0A000401}.Packet());
+            error.Append(path.Object(RSVP_CLASS_SESSION) + "000c0601 05050505 00190001" +
+                         path.Object(RSVP_CLASS_SENDER_TEMPLATE) + path.Object(RSVP_CLASS_SENDER_TSPEC));
+            lab.Ladder();
+            lab.Inject("F", "D", row.keys == NONE ? error.Build() : Signed(error, keyOf(0x0A000401), 1));
+            lab.RunFor(1s);
+            EXPECT_NE(lab.Packets().find("B > A  PathErr  tunnel 1 lsp 1 error 25/1"), std::string::npos);
+            lab.RunFor(400s);
+            ASSERT_TRUE(lab.Forwards(lsp));
+            EXPECT_EQ(Alarms(lab, "B") + Alarms(lab, mp), 0u);
+
+            if (*mp == 'C') { // the ResvTear comes from the MP
+                lab.Between("D", "F").Down();
+                lab.RunFor(1s);
+                EXPECT_FALSE(lab["A"].tem.IsUp(lsp));
+            }
+            lab["A"].tem.Delete(lsp);
+            lab.RunFor(1s);
+            EXPECT_EQ(Local(lab, mp)->model.PathRcvCacheCount, 1u) << "that of the bypass";
+            const bool takesAcks = row.keys != KEY_PER_LINK || !row.global.reliable;
+            EXPECT_EQ(Local(lab, "B")->reliable.retransCount == 0, takesAcks);
+        }
+    }
 }
