@@ -24,6 +24,7 @@
 #include <utility>
 #include <vector>
 
+#include "lab/bfd.h"
 #include "lab/label_controller.h"
 #include "lab/path_computation.h"
 #include "lab/route_manager.h"
@@ -54,7 +55,8 @@ struct LabRouter {
     LabelController lsc;
     PathComputation cspf;
     RouteManager rm;
-    StandIn gfd;
+    FaultDetection gfd;
+    Bfd bfd;
 };
 
 class Lab

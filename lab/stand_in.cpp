@@ -63,6 +63,7 @@ void StandIn::ComeBack()
 {
     isAway = false;
     home.router.supervisor.SetPartner(Pid(), true);
+    Back();
 }
 
 void StandIn::Restart(Loop::Time away)

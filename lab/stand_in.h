@@ -83,6 +83,7 @@ class StandIn
     virtual void Serve(const Bytes &) {} // a request that no script takes
     virtual void Registered() {}         // after the answer to a registration has left
     virtual void Gone() {}
+    virtual void Back() {}
 
     static uint8_t TypeOf(const Bytes &message) { return message[3]; }
     static uint32_t NumberOf(const Bytes &message);

@@ -16,7 +16,7 @@
 #include "basic/socket/rsvp_bas_socket.h"
 #include "core/bfd/rsvp_cor_bfd_cfghandler.h"
 #include "core/bfd/rsvp_cor_bfd_sessionm.h"
-#include "core/bfd/rsvp_cor_bfd_sighandler.h"
+#include "core/bfd/rsvp_cor_bfd_statehandler.h"
 #include "core/bfd/rsvp_cor_bfd_subsm.h"
 #include "core/interface/rsvp_cor_if_lib.h"
 #include "core/lsp/rsvp_cor_lsp_bkgd.h"
@@ -80,6 +80,7 @@ static void InitBfd(RSVP_LOCAL_DATA_S *local)
     RSVP_BFD_InitSessionFsm(local);
     RSVP_BFD_InitStateSubsFsm(local);
     local->bfd.GfdReady = 0;
+    local->bfd.uiBfdSmoothState = RSVP_SMOOTH_INIT;
     local->bfd.uiGlobalBfdCap = RSVP_BFD_NOT_ALLOWED;
     local->bfd.uiGlobalBfdCapCfg = RSVP_BFD_CFG_BLOCKED;
     RSVP_BFD_SetBfdParamWithDefaultValue(&local->bfd.stGlobalBfdParam, local);

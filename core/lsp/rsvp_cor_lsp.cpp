@@ -245,7 +245,12 @@ uint32_t RSVP_UpdateNbrRelationWithIntf(RSVP_NBR_S *nbr, uint32_t ifIndex, RSVP_
     RSVP_BFD_NBR_INDEX_S index = BfdIndexOf(nbr);
     RSVP_BFD_DeleteNbrIndex(&index.key, local);
 
+    bool isCounted = RSVP_BFD_IsBfdNbr(nbr, local);
+    if (isCounted)
+        RSVP_BFD_StatisticsDelBfdNbr(nbr, local);
     nbr->ifIndex = ifIndex;
+    if (isCounted)
+        RSVP_BFD_StatisticsAddBfdNbr(nbr, local);
     if (const RSVP_IFENTRY_S *ifEntry = RSVP_FindIfEntry(ifIndex, local))
         nbr->ownerPid = ifEntry->ownerPid;
     index = BfdIndexOf(nbr);

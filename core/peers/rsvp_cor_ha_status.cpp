@@ -10,6 +10,7 @@
 #include "basic/route/rsvp_bas_mmgr_rm.h"
 #include "basic/socket/rsvp_bas_socket.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem.h"
+#include "core/bfd/rsvp_cor_bfd_subsm.h"
 #include "core/bypass/rsvp_cor_frr_sweep.h"
 #include "core/distributed/rsvp_cor_di.h"
 #include "core/interface/rsvp_cor_if_lib.h"
@@ -257,7 +258,7 @@ uint32_t RSVP_HA_ProcGfdStatus(const HAF_PARTNER_S *partner, RSVP_LOCAL_DATA_S *
     RSVP_PEER_S &gfd = local->peers.gfd;
     if (IsReportOfChange("GFD", gfd.status, partner, local)) {
         if (partner->status != RSVP_PEER_AVAILABLE) {
-            local->bfd.GfdReady = 0;
+            RSVP_BFD_OnGfdDown(local);
             MarkDownAndReset(gfd.inst, local);
         }
         RSVP_HA_RunGfdComponentFsm(ComponentInput(partner), local);

@@ -81,7 +81,7 @@ TEST(Lab, StandInsNoteRequestsAndAcceptRegistrations)
     EXPECT_EQ(Ask(lab, a, a.tem, 0x0312, tem), (std::vector<Bytes>{answered(tem, 12), smoothTem}));
     EXPECT_EQ(Ask(lab, a, a.lsc, 0x0303, lsc), (std::vector<Bytes>{answered(lsc, 12), smoothLsc}));
     EXPECT_EQ(Ask(lab, a, a.rm, 0x0300, rm), std::vector<Bytes>{answered(rm, 20)});
-    EXPECT_EQ(Ask(lab, a, a.gfd, 0x030B, gfd), (std::vector<Bytes>{answered(gfd, 8), {0, 8, 0, 6, 0, 0, 0, 1}}));
+    EXPECT_EQ(Ask(lab, a, a.gfd, 0x030B, gfd), (std::vector<Bytes>{answered(gfd, 8), {0, 8, 1, 6, 0, 0, 0, 1}}));
     EXPECT_EQ(lab.Ladder("A"), "A = tem  register\n"
                                "A = tem  smooth\n"
                                "A = lsc  register\n"

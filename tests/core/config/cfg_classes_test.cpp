@@ -51,6 +51,18 @@ std::vector<Setting> Settings()
              return Values{LinkOf(l)->isAuthConfigured, LinkOf(l)->resvMsgIdReuse, LinkOf(l)->slotId};
          },
          {1, 1, 6}},
+        {"BFD",
+         RecordOf(GlobalConfig{.bfd = true, .bfdTiming = {.multiplier = 5}}),
+         [](Local *l) {
+             return Values{l->bfd.uiGlobalBfdCapCfg, LinkOf(l)->uiBfdCap, LinkOf(l)->stBfdActualParam.uiMultiplier};
+         },
+         {RSVP_BFD_CFG_ENABLED, RSVP_BFD_ALLOWED, 5}},
+        {"BFD on an interface",
+         RecordOf(InterfaceConfig{.ifIndex = 2, .bfd = InterfaceConfig::kBlocked, .bfdTiming = {.interval0 = 50}}),
+         [](Local *l) {
+             return Values{LinkOf(l)->uiBfdCapCfg, LinkOf(l)->stBfdActualParam.uiInterval0};
+         },
+         {RSVP_BFD_CFG_BLOCKED, 50}},
         {"TE link",
          RecordOf(TeLinkConfig{.ifIndex = 2, .p2mp = true}),
          [](Local *l) { return Values{LinkOf(l)->p2mpState}; },
@@ -139,7 +151,7 @@ class Pair
   public:
     explicit Pair(const ConfigRecord *stored = nullptr)
     {
-        for (const char *feature : {"RSVP_BFD_OnBfdCfgEvent", "RSVP_CfgGlobalDetourEnable"})
+        for (const char *feature : {"RSVP_CfgGlobalDetourEnable"})
             lab.ExpectGap(feature);
         StoreCapacity(a, Capacity::kLoopbacks, 1);
         if (stored)
