@@ -115,11 +115,9 @@ void RSVP_SetAllBypListUnbind(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *l
 {
     if (RSVP_AnyNull({bypass, local}))
         return;
-    for (RSVP_BYPASS_PROT_IF_INFO_S &node : bypass->protIfTree) {
-        if (node.state != RSVP_BYPASS_IF_DELETE) // that one is off the interface's list, and must not come back
-            node.state = RSVP_BYPASS_IF_UNBIND;
-        node.unbindResume = {};
-    }
+    for (RSVP_BYPASS_PROT_IF_INFO_S &node : bypass->protIfTree)
+        RSVP_MarkBypassProtIf(&node,
+                              node.state == RSVP_BYPASS_IF_DELETE ? RSVP_BYPASS_IF_DELETE : RSVP_BYPASS_IF_UNBIND);
 }
 
 void RSVP_RemovePsbFromBypProtIf(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
@@ -286,7 +284,7 @@ void RSVP_RemoveBypassFromProtIfList(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DA
     if (RSVP_AnyNull({bypass, local}))
         return;
     for (RSVP_BYPASS_PROT_IF_INFO_S &node : bypass->protIfTree) {
-        node.state = RSVP_BYPASS_IF_DELETE;
+        RSVP_MarkBypassProtIf(&node, RSVP_BYPASS_IF_DELETE);
         RSVP_DeleteBypassNodeFromProtIf(bypass, node.ifIndex, local);
     }
 }

@@ -22,6 +22,13 @@ uint32_t RSVP_CreateBypassProtIf(uint32_t ifIndex, RSVP_BYPASS_PROT_IF_INFO_S **
 void RSVP_DeleteBypassProtIf(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_BYPASS_PROT_IF_INFO_S *node, RSVP_LOCAL_DATA_S *local);
 // The interface lists the bypass, the bypass gets its node, and on the master the LSPs there look at it.
 uint32_t RSVP_AddNewProtIfToBypass(uint32_t ifIndex, RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local);
+// RSVP_BYPASS_IF_UNBIND or RSVP_BYPASS_IF_DELETE. The unbind job will look at all its LSPs, also when it is halfway.
+inline void RSVP_MarkBypassProtIf(RSVP_BYPASS_PROT_IF_INFO_S *node, uint8_t state)
+{
+    node->state = state;
+    node->unbindResume = {};
+}
+// A node that is to be deleted is off its interface's list, and keeps that mark.
 void RSVP_SetAllBypListUnbind(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local);
 // The PSB leaves the node that it is bound through. A node that is to be deleted may go with it.
 void RSVP_RemovePsbFromBypProtIf(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);

@@ -63,10 +63,10 @@ void RSVP_GetOtherInUsePsb(const RSVP_PSB_S *psb, RSVP_PSB_S **same, RSVP_PSB_S 
     FindByBindingId<IsInUse>(psb, same, other, local);
 }
 
-static bool IsBound(const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *local)
+static bool HasBindingId(const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_FRR_INFO_S *frr = psb.frrInfo;
-    if (frr->bypassKey.destination == 0)
+    if (!RSVP_IsBound(&psb))
         return false;
     if (frr->bindingId == 0)
         RSVP_TRACE(RSVP_DBG_FRR, "Error! ProtectType is 0x%x, frr bing id is 0!(dest:0x%x, subgroup:0x%x)",
@@ -87,7 +87,7 @@ void RSVP_GetBindedPsb(const RSVP_PSB_S *psb, RSVP_PSB_S **same, RSVP_PSB_S **ot
         RSVP_TRACE(RSVP_DBG_FRR, "OutBranch bing id is 0, no need to get binded Psb.");
         return;
     }
-    FindByBindingId<IsBound>(psb, same, other, local);
+    FindByBindingId<HasBindingId>(psb, same, other, local);
     RSVP_TRACE(RSVP_DBG_FRR,
                "Get binded psb, bind id is 0x%x, outbranch bind id is 0x%x, same bind id is 0x%x, other binded bind id "
                "is 0x%x.",

@@ -37,6 +37,12 @@ bool RSVP_HasBandwidthFor(const RSVP_BYPASS_TUNNEL_S *bypass, const RSVP_PSB_S *
 // 1 when the affinities of the bypass imply those of the LSP's FAST_REROUTE object, or when it has none.
 uint32_t RSVP_IsBypassAffinityMatch(const RSVP_BYPASS_TUNNEL_S *bypass, const RSVP_PSB_S *psb,
                                     RSVP_LOCAL_DATA_S *local);
+// A mismatch in a log line.
+#define RSVP_AFFINITY_MISMATCH_FMT                                                                                     \
+    "Bypass can not match the affinity![Main Tunnel includeAll:0x%x, includeAny:0x%x, excludeAny:0x%x, Bypass Tunnel " \
+    "includeAll:0x%x, includeAny:0x%x, excludeAny:0x%x]\r\n"
+#define RSVP_AFFINITY_ARGS(of) (of).includeAll, (of).includeAny, (of).excludeAny
+
 // In kbit/s. An interface configures one value, which its bypass has in one class type.
 uint64_t RSVP_ConfiguredKbps(const RSVP_BYPASS_TUNNEL_S *bypass);
 bool RSVP_IsCreatedWith(const RSVP_BYPASS_TUNNEL_S *bypass, const RSVP_FRR_ATTR_INFO_S &attributes);

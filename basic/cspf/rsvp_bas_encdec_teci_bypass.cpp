@@ -39,12 +39,8 @@ uint32_t RSVP_IsBypassAttributeMatch(const RSVP_BYPASS_TUNNEL_S *bypass, const R
         RSVP_TRACE(RSVP_DBG_FRR, "BYPASS_ATTR:Auto Bypass and IfEntry frr attribute are not the same.");
     if (RSVP_IsBypassAffinityMatch(bypass, psb, local) == 1)
         return ret;
-    const RSVP_FAST_REROUTE_S &wanted = psb->lsp->fastReroute;
-    RSVP_TRACE(RSVP_DBG_FRR,
-               "BYPASS_ATTR:Bypass can not match the affinity![Main Tunnel includeAll:0x%x, includeAny:0x%x, "
-               "excludeAny:0x%x, Bypass Tunnel includeAll:0x%x, includeAny:0x%x, excludeAny:0x%x]\r\n",
-               wanted.includeAll, wanted.includeAny, wanted.excludeAny, bypass->attr.includeAll,
-               bypass->attr.includeAny, bypass->attr.excludeAny);
+    RSVP_TRACE(RSVP_DBG_FRR, "BYPASS_ATTR:" RSVP_AFFINITY_MISMATCH_FMT, RSVP_AFFINITY_ARGS(psb->lsp->fastReroute),
+               RSVP_AFFINITY_ARGS(bypass->attr));
     return RSVP_ERR;
 }
 

@@ -151,13 +151,9 @@ static bool MayServe(const RSVP_BYPASS_TUNNEL_S *bypass, const RSVP_IFENTRY_S *i
         return false;
     if (RSVP_IsBypassAttributeMatch(bypass, ifEntry, psb, local) == RSVP_OK)
         return bypass->rro != nullptr;
-    const RSVP_FAST_REROUTE_S &wanted = psb->lsp->fastReroute;
     RSVP_TRACE(RSVP_DBG_FRR, "Bypass can not match the affinity.");
-    RSVP_TRACE(RSVP_DBG_FRR,
-               "Bypass can not match the affinity![Main Tunnel includeAll:0x%x, includeAny:0x%x, excludeAny:0x%x, "
-               "Bypass Tunnel includeAll:0x%x, includeAny:0x%x, excludeAny:0x%x]\r\n",
-               wanted.includeAll, wanted.includeAny, wanted.excludeAny, bypass->attr.includeAll,
-               bypass->attr.includeAny, bypass->attr.excludeAny);
+    RSVP_TRACE(RSVP_DBG_FRR, RSVP_AFFINITY_MISMATCH_FMT, RSVP_AFFINITY_ARGS(psb->lsp->fastReroute),
+               RSVP_AFFINITY_ARGS(bypass->attr));
     return false;
 }
 

@@ -120,7 +120,7 @@ uint32_t RSVP_ChgBypProtIfDelToUnbind(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_BYPASS_
         return RSVP_ERR;
     }
     if (AVL3_IsLinked(&bypass->unbindNode)) {
-        node->state = RSVP_BYPASS_IF_UNBIND;
+        RSVP_MarkBypassProtIf(node, RSVP_BYPASS_IF_UNBIND);
         return RSVP_OK;
     }
     node->state = RSVP_BYPASS_IF_NORMAL;
@@ -140,7 +140,7 @@ static uint32_t UpdateKnownInterfaces(std::span<const uint32_t> wanted, RSVP_BYP
     bool isAnyDropped = false;
     for (RSVP_BYPASS_PROT_IF_INFO_S &node : bypass->protIfTree) {
         if (!RSVP_CheckNewProtIfWithIfInTree(&node, wanted)) {
-            node.state = RSVP_BYPASS_IF_DELETE;
+            RSVP_MarkBypassProtIf(&node, RSVP_BYPASS_IF_DELETE);
             RSVP_DeleteBypassNodeFromProtIf(bypass, node.ifIndex, local);
             isAnyDropped = true;
         } else if (node.state == RSVP_BYPASS_IF_DELETE &&

@@ -266,6 +266,34 @@ TEST_P(Binding, WorkOnManyLspsComesInSlices)
     EXPECT_EQ(job.resumeLeaf.tunnelId, 1 + 2 + 11);
 }
 
+TEST_P(Binding, RepairedLspsStayOnAnOverbookedBypassAndGoWithADeadOne)
+{
+    const std::vector<Lsp> lsps = ingress.CreateMany(kLsp, 3);
+    lab.RunFor(1s);
+    lab.Between("B", "C").Down();
+    lab.RunFor(1s);
+    {
+        Component::Scope scope(plr.Master());
+        RSVP_BYPASS_TUNNEL_S *bypass = RSVP_TreeFirst(Local()->bypass.bypassTree);
+        bypass->frrBandwidth.bandwidth[0] = -1;
+        for (RSVP_FRR_INFO_S &frr : ProtIf()->psbTree)
+            frr.protectType |= RSVP_PROTECT_BANDWIDTH;
+        RSVP_SetAllBypListUnbind(bypass, Local());
+        RSVP_CreateBypassUnBindJob(bypass, Local());
+    }
+    lab.RunFor(1s);
+    EXPECT_EQ(IdsTaken(), 3u);
+    for (const RSVP_FRR_INFO_S &frr : ProtIf()->psbTree)
+        EXPECT_EQ(frr.protectType, RSVP_PROTECT_MANUAL);
+    EXPECT_TRUE(lab.Forwards(lsps[2])) << lab.Trace(lsps[2]);
+
+    plr.tem.bypasses.Delete(kLinkBypass.tunnel);
+    lab.RunFor(1s);
+    EXPECT_EQ(ingress.UpCount(), 0u);
+    EXPECT_EQ(IdsTaken(), 0u);
+    EXPECT_EQ(ProtIf(), nullptr);
+}
+
 TEST_P(Binding, BranchIsUnboundWithItsLastLeaf)
 {
     EnableTrees(lab);
