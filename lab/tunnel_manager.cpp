@@ -20,6 +20,7 @@ enum : uint16_t {
     kTlvBatchEnd = 30,
     kTlvEndAnswer = 31,
     kTlvBatchCreate = 32,
+    kTlvBatchPath = 33,
     kTlvBatchEgress = 33,
     kTlvBatchIngress = 34,
     kTlvSmoothAnswer = 36,
@@ -480,13 +481,19 @@ void TunnelManager::Serve(const Bytes &request)
     case kBatchBegin:
         isBeingTold = true;
         restated = 0;
+        restatedEnds.clear();
         Send(Accept(request, Fields().Tlv(kTlvBeginAnswer, Fields().U32(0))));
         break;
     case kBatch:
-        restated += TlvsOf(request).size();
+        for (const Tlv &tlv : TlvsOf(request)) {
+            restated++;
+            if (tlv.type == kTlvBatchPath)
+                restatedEnds.insert(LspIn(tlv));
+        }
         break;
     case kBatchEnd:
         isBeingTold = false;
+        std::erase_if(ending, [this](const auto &end) { return !restatedEnds.contains(end.first); });
         Send(Accept(request, Fields().Tlv(kTlvEndAnswer, Fields().Zeros(8))));
         break;
     default:

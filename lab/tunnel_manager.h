@@ -199,6 +199,7 @@ class TunnelManager : public StandIn
     std::deque<std::pair<Lsp, Bytes>> waiting; // for room in the window
     std::map<Lsp, Tree> trees;
     std::set<std::pair<Lsp, uint32_t>> ending; // with the leaf
+    std::set<Lsp> restatedEnds;                // by the batch under way
     std::map<Lsp, std::string> errors;
     std::set<Lsp> replacing; // LSPs that take the place of the one before them
     std::vector<TunnelReport> reports;

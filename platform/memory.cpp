@@ -181,6 +181,11 @@ void FailAllocation(uint32_t cid, uint32_t n)
         allocationsToFailure[cid] = n;
 }
 
+bool HasFailureToCome(uint32_t cid)
+{
+    return allocationsToFailure.contains(cid);
+}
+
 bool IsAllocationToFail(uint32_t cid)
 {
     if (allocationsToFailure.empty())

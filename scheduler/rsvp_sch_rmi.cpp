@@ -68,7 +68,7 @@ void RSVP_DispatchRMSubscribeTlv(const RSVP_PEER_TLV_S &tlv, uint8_t msgType, ui
     else if (tlv.type == TLV_RMI_SUBSCRIBE_ROUTE)
         RSVP_DecSubscribeRouteTlv(&route, tlv.value, local);
 
-    if (route.key.prefixLen != 0)
+    if (route.key.prefixLen != 0 && !route.lacksHops) // what is not acknowledged comes again
         ProcRoute(&route, hasResult, msgType, transNo, local);
     RSVP_DestroyRouteSubsNextHopList(&route.hopList, local); // those that no subscription has taken
 }

@@ -20,11 +20,6 @@ static constexpr uint32_t kLspsPerStep = 1024;
 static constexpr uint32_t kDelayMs = 300000;
 static constexpr uint32_t kAnyAddr = 0; // the local address of all inet sessions of neighbours and path sources
 
-static bool HasSocket(const RSVP_SOCKET_CB_S *socket)
-{
-    return socket->socketId != RSVP_NO_SOCKET && socket->pipeId != RSVP_NO_SOCKET;
-}
-
 // Rates
 
 static uint32_t CountLsps(const RSVP_INET_SESSION_S *session, RSVP_LOCAL_DATA_S *local)
@@ -135,7 +130,7 @@ uint32_t RSVP_DynamicAdjustSessionCar(const uint32_t *localAddr, const uint32_t 
 {
     if (RSVP_AnyNull({localAddr, peerAddr, socket, local}))
         return RSVP_ERR;
-    if (!HasSocket(socket)) {
+    if (!RSVP_HasSocket(socket)) {
         RSVP_TRACE(RSVP_DBG_EVENT, "[RSVP-TE session car]socketID is invalid.");
         return RSVP_OK;
     }
@@ -224,7 +219,7 @@ uint32_t RSVP_ProcSessionCarDelayTimer(void *param, RSVP_LOCAL_DATA_S *local)
     if (cir == session->curCir)
         return RSVP_OK;
     RSVP_SOCKET_CB_S *socket = RSVP_SessionCarGetSockCb(&session->key.originalLocalAddr, &key.peerAddr, local);
-    if (socket && HasSocket(socket))
+    if (socket && RSVP_HasSocket(socket))
         SendRate(socket, key.localAddr, key.peerAddr, local);
     return RSVP_OK;
 }

@@ -142,8 +142,10 @@ void RSVP_DecCompActiveRtTlv(RSVP_RM_ROUTE_S *route, RSVP_READER_S value)
 static const RSVP_ROUTE_HOP_S *AddNextHop(RSVP_RM_ROUTE_S *route, RSVP_READER_S io, RSVP_LOCAL_DATA_S *local)
 {
     auto *hop = RSVP_New<RSVP_ROUTE_HOP_S>(RSVP_MEM_ROUTE, local);
-    if (!hop)
+    if (!hop) {
+        route->lacksHops = true;
         return nullptr;
+    }
     WIRE_U32(hop->outIfIndex);
     WIRE_U32(hop->nextHop);
     RSVP_ListPushFront(route->hopList, hop);

@@ -61,6 +61,7 @@ struct RSVP_RM_ROUTE_S {
     RSVP_ROUTE_SUBS_KEY_S key;             // prefix length 0 until a destination has been decoded
     RSVP_LIST_S<RSVP_ROUTE_HOP_S> hopList; // owned; the last one of the message first
     uint32_t activeFlags;
+    bool lacksHops; // for want of memory
 };
 
 // Each takes the value of its TLV and adds to 'route'. One that is too short for its fields adds nothing.

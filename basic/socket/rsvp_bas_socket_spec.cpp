@@ -20,6 +20,11 @@
 
 static constexpr RSVP_SOURCE_S kSource{1226, "rsvp_bas_socket_spec"};
 
+bool RSVP_HasSocket(const RSVP_SOCKET_CB_S *socket)
+{
+    return socket->socketId != RSVP_NO_SOCKET && socket->pipeId != RSVP_NO_SOCKET;
+}
+
 static constexpr uint8_t kProtocol = 46; // RSVP
 
 uint32_t RSVP_CallSetOption(const SOCK_FD_S *fd, const void *option, uint32_t length, uint32_t sn,
@@ -28,11 +33,6 @@ uint32_t RSVP_CallSetOption(const SOCK_FD_S *fd, const void *option, uint32_t le
     const SOCK_BUF_S buffer{option, length};
     const SOCK_APP_S app{local->RsvpCid, local->socket.sockSvcPid};
     return SOCK_SetOption2(fd, &buffer, &app, sn);
-}
-
-static bool HasSocket(const RSVP_SOCKET_CB_S *socket)
-{
-    return socket->socketId != RSVP_NO_SOCKET && socket->pipeId != RSVP_NO_SOCKET;
 }
 
 // Path aging
@@ -200,7 +200,7 @@ uint32_t RSVP_SendInetSessOptMsgToSock(RSVP_SOCKET_CB_S *socket, uint32_t localA
 {
     if (RSVP_AnyNull({socket, local}))
         return RSVP_ERR;
-    if (!HasSocket(socket)) { // sent as soon as the socket is there
+    if (!RSVP_HasSocket(socket)) { // sent as soon as the socket is there
         RSVP_AddInetSessionInfoToSocketCb(peerAddr, socket, action, local);
         return RSVP_OK;
     }

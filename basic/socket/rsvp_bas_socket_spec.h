@@ -6,6 +6,8 @@
 #include "include/rsvp_fwd.h"
 #include "platform/sockets.h"
 
+bool RSVP_HasSocket(const RSVP_SOCKET_CB_S *socket); // with its pipe: options can be set
+
 // What every option begins with; native, as all that the socket service is called with.
 inline constexpr uint32_t RSVP_SOCK_OPT_LEVEL = 0xFFFF;
 struct RSVP_SOCK_OPT_HEAD_S {

@@ -39,6 +39,11 @@ static bool TimesLeaves(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
     return leaf && !RSVP_IsMpInUse(leaf);
 }
 
+static RSVP_CACHE_S *FindTornCache(const RSVP_PATHTEAR_PART_S &tear, RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_NmFindCache(RSVP_CACHE_PATH_RECV, tear.session, tear.senderTemplate, tear.hop.address, local);
+}
+
 uint32_t RSVP_ProcMsgIdWithCache(const RSVP_PKT_INFO_S *pkt, const RSVP_COMM_MSG_S *msg, uint32_t *corePid,
                                  RSVP_LOCAL_DATA_S *local)
 {
@@ -48,8 +53,7 @@ uint32_t RSVP_ProcMsgIdWithCache(const RSVP_PKT_INFO_S *pkt, const RSVP_COMM_MSG
     const RSVP_MESSAGE_ID_S *messageId = RSVP_NmMsgIdOf(msg->mask, tear.messageId);
     RSVP_NmAcknowledge(pkt, messageId, local);
 
-    RSVP_CACHE_S *cache =
-        RSVP_NmFindCache(RSVP_CACHE_PATH_RECV, tear.session, tear.senderTemplate, tear.hop.address, local);
+    RSVP_CACHE_S *cache = FindTornCache(tear, local);
     if (!cache && RSVP_NmFindCache(RSVP_CACHE_PATH_RECV, tear.session, tear.senderTemplate, 0, local))
         return RSVP_NM_NOT_FROM_PHOP;
     if (!cache) { // the core may have state all the same, taken over from the other copy
@@ -62,7 +66,7 @@ uint32_t RSVP_ProcMsgIdWithCache(const RSVP_PKT_INFO_S *pkt, const RSVP_COMM_MSG
         return RSVP_ERR;
     *corePid = cache->corePid;
     cache->isAnswered = 0;
-    return TimesLeaves(cache, local) ? RSVP_OK : RSVP_RemoveLeafAndCache(&cache, local);
+    return RSVP_OK;
 }
 
 uint32_t RSVP_SendPathTearMsgToCore(const RSVP_S2L_LEAF_KEY_S *key, uint32_t corePid, const RSVP_PKT_INFO_S *pkt,
@@ -94,14 +98,17 @@ uint32_t RSVP_NmProcPathTearMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
     RSVP_S2L_LEAF_KEY_S key{};
     RSVP_TransSessionAndSenderTemplateToLspKey(&key, &msg->pathTear.session, &msg->pathTear.senderTemplate, local);
     ret = RSVP_SendPathTearMsgToCore(&key, corePid, pkt, local);
-    if (ret != RSVP_OK)
+    if (ret != RSVP_OK) { // the cache stays: its time-out is all that can still end the LSP
         RSVP_TRACE(
             RSVP_DBG_PATHTEAR,
             "RSVP_SendPathTearMsgToCore is Failed![EgressAddr=0x%x, TunnleId=%u, TunnelExtId=0x%x, SenderAddr:0x%x, "
             "lspid:%u, " RSVP_SUBGROUP_FMT ", ErrCode:%u]",
             key.destination, key.tunnelId, key.tunnelExtId, key.sender, key.lspId, key.subLsp.subGroupId,
             key.subLsp.subGroupOrigId, ret);
-    return ret;
+        return ret;
+    }
+    RSVP_CACHE_S *cache = FindTornCache(msg->pathTear, local);
+    return cache && !TimesLeaves(cache, local) ? RSVP_RemoveLeafAndCache(&cache, local) : RSVP_OK;
 }
 
 static void RemoveReservation(const RSVP_PKT_INFO_S &tear, uint32_t leafDest, RSVP_LOCAL_DATA_S *local)

@@ -5,8 +5,8 @@
 uint32_t RSVP_NmProcPathTearMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_NmProcTransPathTearMsg(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DATA_S *local);
 
-// Removes the path receive cache that a decoded PathTear names and tells its core instance. RSVP_NM_NOT_FROM_PHOP for a
-// tear from anywhere but the previous hop, RSVP_ERR for one that is out of order: the cache stays then.
+// Judges a decoded PathTear by the path receive cache that it names, and tells its core instance.
+// RSVP_NM_NOT_FROM_PHOP for a tear from anywhere but the previous hop, RSVP_ERR for one that is out of order.
 inline constexpr uint32_t RSVP_NM_NOT_FROM_PHOP = 8;
 uint32_t RSVP_ProcMsgIdWithCache(const RSVP_PKT_INFO_S *pkt, const RSVP_COMM_MSG_S *msg, uint32_t *corePid,
                                  RSVP_LOCAL_DATA_S *local);

@@ -89,7 +89,10 @@ static uint32_t OweStateJob(uint32_t kind, uint32_t task, RSVP_IFENTRY_S *ifEntr
     if (!RSVP_IsMaster(local))
         return RSVP_OK;
     EndJobLike(kind, ifEntry, local);
-    return RSVP_CreateIfStateJob(ifEntry, kind, local);
+    const uint32_t ret = RSVP_CreateIfStateJob(ifEntry, kind, local);
+    if (ret != RSVP_OK) // nobody would end the task, and the interface would never carry an LSP again
+        RSVP_ChangeIfTasks(ifEntry, 0, task, local);
+    return ret;
 }
 
 uint32_t RSVP_OweIfDisable(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)

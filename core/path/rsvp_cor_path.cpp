@@ -36,7 +36,7 @@
 
 static constexpr RSVP_SOURCE_S kSource{1084, "rsvp_cor_path"};
 
-static bool IsGmplsPath(const RSVP_COMM_MSG_S *msg)
+bool RSVP_IsGmplsPath(const RSVP_COMM_MSG_S *msg)
 {
     return (msg->path.session.flags & RSVP_SESSION_GMPLS) != 0;
 }
@@ -54,7 +54,7 @@ uint32_t RSVP_CheckIsValidPathMsg(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S 
         return RSVP_ERR;
     }
     uint16_t l3pid = msg->path.labelRequest.protocol;
-    if (!IsGmplsPath(msg) && l3pid != kIpv4L3pid) {
+    if (!RSVP_IsGmplsPath(msg) && l3pid != kIpv4L3pid) {
         RSVP_RecordPathFault(RSVP_LASTERR_WRONG_L3PID, msg->inIfIndex, RSVP_LeafKeyOfPath(msg, nullptr, local), local,
                              "Wrong L3PID (%u).", l3pid);
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP Core failed to check Path IPV4 PID.");
@@ -71,7 +71,7 @@ uint32_t RSVP_CheckIsValidPathMsg(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S 
 
 static bool IsOwnHop(const RSVP_COMM_MSG_S *msg, uint32_t address, const RSVP_LOCAL_DATA_S *local)
 {
-    if (IsGmplsPath(msg))
+    if (RSVP_IsGmplsPath(msg))
         return address == local->LsrId || RSVP_TreeFind(local->interface.teLinkTree, address);
     return RSVP_IsLocalAddr(address, local);
 }

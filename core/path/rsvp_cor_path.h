@@ -5,6 +5,8 @@
 
 inline constexpr uint32_t RSVP_LSR_INVALID = 0xFFFFFFFF; // ingress and egress at once
 
+bool RSVP_IsGmplsPath(const RSVP_COMM_MSG_S *msg);
+
 // The message as a whole. A refusal has been answered with a PathErr.
 uint32_t RSVP_CheckIsValidPathMsg(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
 // The caller holds a reference on the LSP node.

@@ -84,11 +84,6 @@ uint32_t RSVP_FillGmplsInfoInLspNode(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp,
     return RSVP_OK;
 }
 
-static bool IsGmplsPath(const RSVP_COMM_MSG_S *msg)
-{
-    return (msg->path.session.flags & RSVP_SESSION_GMPLS) != 0;
-}
-
 static void RecordAdspec(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local)
 {
     if (!RSVP_IsPresent(msg, RSVP_HAS_ADSPEC))
@@ -134,7 +129,7 @@ uint32_t RSVP_FillPathInfoInLspNode(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, 
 
     if (lsp->senderTspec.cType == RSVP_TSPEC_ETHERNET)
         lsp->switchingKind = lsp->senderTspec.ethernet.switchingGranularity;
-    if (IsGmplsPath(msg))
+    if (RSVP_IsGmplsPath(msg))
         RSVP_FillGmplsInfoInLspNode(msg, lsp, local);
     RSVP_FillBwExtInLspNode(msg, lsp, local);
     UpdateProtection(msg, lsp, local);
@@ -156,7 +151,7 @@ uint32_t RSVP_UpdateLspNodeInfo(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP
     RSVP_UpdateAdspecInLspNode(msg, lsp, local);
     RSVP_UpdateFastInLspNode(msg, lsp, local);
     UpdateProtection(msg, lsp, local);
-    if (IsGmplsPath(msg))
+    if (RSVP_IsGmplsPath(msg))
         RSVP_FillGmplsInfoInLspNode(msg, lsp, local);
     RSVP_TRACE(RSVP_DBG_PATH, "RSVP Core Success to update path info in LspNode.");
     return RSVP_OK;

@@ -6,6 +6,7 @@
 
 // The n-th allocation from now of this component fails, once: records, messages and the local data. 0: none.
 void FailAllocation(uint32_t cid, uint32_t n);
+bool HasFailureToCome(uint32_t cid);
 bool IsAllocationToFail(uint32_t cid); // for a service that allocates by itself: counts, and is true when it must fail
 
 std::vector<std::string> AllocatedBlocks(uint32_t cid); // "file:line, size bytes", newest first
