@@ -334,6 +334,20 @@ TEST_F(Gmpls, GoesWithItsTeLinkAndReturnsWithIt)
     EXPECT_TRUE(lab.Forwards(plain));
 }
 
+TEST_F(Gmpls, IsSignalledAgainWhenThePeerOfItsTeLinkIsReplaced)
+{
+    const LmpPeerConfig peer{.ifIndex = TeLinkOf(lab, "B", "C").index, .nameId = 7};
+    StoreLmpPeer(lab["B"], peer.nameId, ParseAddress("3.3.3.3"));
+    Configure(lab["B"], peer);
+    const Lsp lsp = CreateQuietly();
+    Unconfigure(lab["B"], peer);
+    Configure(lab["B"], peer);
+    lab.RunFor(1s);
+    EXPECT_EQ(lab.Packets(), "B > C  Path  tunnel 1 lsp 1 upstream label 2000\n");
+    lab.RunFor(300s);
+    EXPECT_EQ(BothWays(lab, lsp), kUp);
+}
+
 TEST_F(Gmpls, OutlivesTheRestartOfEachPeer)
 {
     const Lsp lsp = CreateQuietly();
@@ -411,54 +425,71 @@ TEST(GmplsControl, MayRunOnAnotherLinkThanTheShortestWay)
 }
 
 // Whatever befalls the LSPs and in whichever order: in the calm afterwards all of them are up, and all of them go.
-TEST(GmplsStorm, LeavesNoLspStuckAndNothingBehind)
+static void RunStorm(uint32_t seed)
 {
     static constexpr const char *kNames[] = {"A", "B", "C", "D"};
     static constexpr uint16_t kRefusals[] = {2, 3, 10, 14, 34, 66, 68};
-    for (uint32_t seed = 1; seed <= 4; seed++) {
-        SCOPED_TRACE(seed);
-        std::mt19937 random(seed);
-        Lab lab("A-B-C-D", {.isRecorded = false, .seed = seed});
-        AddTeLinks(lab);
-        TunnelManager &tem = lab["A"].tem;
-        tem.onFailure = TunnelManager::OnFailure::Retry;
-        const std::vector<Lsp> lsps = tem.CreateMany({.to = "D", .gmpls = GmplsSpec{}}, 3);
-        for (int step = 0; step < 60; step++) {
-            LabelController &lsc = lab[kNames[random() % 4]].lsc;
-            const size_t at = random() % 3;
-            Link &link = lab.Between(kNames[at], kNames[at + 1]);
-            Interface &end = random() % 2 == 0 ? TeLinkOf(lab, kNames[at], kNames[at + 1])
-                                               : TeLinkOf(lab, kNames[at + 1], kNames[at]);
-            const auto changeForAMoment = [&](std::optional<TeLink> to) {
-                for (int i = 0; i < 2; i++) {
-                    std::swap(end.teLink, to);
-                    lab.world.network.Changed();
-                    lab.RunFor(random() % 2000 * 1ms);
-                }
-            };
-            TeLink down = *end.teLink;
-            down.state = 0;
-            const uint16_t refusal = kRefusals[random() % std::size(kRefusals)];
-            const std::function<void()> events[] = {
-                [&] { lsc.RefuseNext(LabelController::kReserve, refusal); },
-                [&] { lsc.RefuseNext(LabelController::kConnect, refusal); },
-                [&] { lsc.Preempt(lsps[random() % lsps.size()]); },
-                [&] { lsc.Delay(random() % 2 * 700ms); },
-                [&] { lsc.IsRegistered() ? lsc.Restart() : void(); },
-                [&] { link.Loss(random() % 2 == 0 ? 0 : 0.5); },
-                [&] { changeForAMoment(down); },
-                [&] { changeForAMoment({}); },
-            };
-            events[random() % std::size(events)]();
-            lab.RunFor(random() % 3000 * 1ms);
-        }
-        for (const auto &link : lab.world.network.Links())
-            link->Loss(0);
-        lab.RunFor(2500s); // an ingress waits a quarter of an hour for such an LSP
-        for (const Lsp &lsp : lsps)
-            EXPECT_TRUE(tem.IsUp(lsp) && BothWays(lab, lsp).find('|') == std::string::npos) << BothWays(lab, lsp);
-        tem.DeleteAll();
-        lab.RunFor(10s);
-        EXPECT_EQ(Leftovers(lab), "");
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    Lab lab("A-B-C-D", {.isRecorded = false, .seed = seed});
+    ConfigureAll(lab, GlobalConfig{.srefresh = seed % 4 < 2, .reliable = seed % 4 < 2, .egressResv = seed % 3 == 0});
+    AddTeLinks(lab);
+    lab.RunFor(100s);
+    TunnelManager &tem = lab["A"].tem;
+    tem.onFailure = TunnelManager::OnFailure::Retry;
+    const std::vector<Lsp> lsps = tem.CreateMany({.to = "D", .gmpls = GmplsSpec{}}, 3);
+    for (int step = 0; step < 60; step++) {
+        LabelController &lsc = lab[kNames[random() % 4]].lsc;
+        const size_t at = random() % 3;
+        Link &link = lab.Between(kNames[at], kNames[at + 1]);
+        Interface &end =
+            random() % 2 == 0 ? TeLinkOf(lab, kNames[at], kNames[at + 1]) : TeLinkOf(lab, kNames[at + 1], kNames[at]);
+        const auto changeForAMoment = [&](std::optional<TeLink> to) {
+            for (int i = 0; i < 2; i++) {
+                std::swap(end.teLink, to);
+                lab.world.network.Changed();
+                lab.RunFor(random() % 2000 * 1ms);
+            }
+        };
+        const auto zeroForAMoment = [&](uint32_t TeLink::*field) {
+            TeLink changed = *end.teLink;
+            changed.*field = 0;
+            changeForAMoment(changed);
+        };
+        const uint16_t refusal = kRefusals[random() % std::size(kRefusals)];
+        const std::function<void()> events[] = {
+            [&] { lsc.RefuseNext(LabelController::kReserve, refusal); },
+            [&] { lsc.RefuseNext(LabelController::kConnect, refusal); },
+            [&] { lsc.Preempt(lsps[random() % lsps.size()]); },
+            [&] { lsc.Delay(random() % 2 * 700ms); },
+            [&] { lsc.IsRegistered() ? lsc.Restart() : void(); },
+            [&] { link.Loss(random() % 2 == 0 ? 0 : 0.5); },
+            [&] { zeroForAMoment(&TeLink::state); },
+            [&] { zeroForAMoment(&TeLink::peer); },
+            [&] { zeroForAMoment(&TeLink::linkId); },
+            [&] { changeForAMoment({}); },
+        };
+        events[random() % std::size(events)]();
+        lab.RunFor(random() % 3000 * 1ms);
     }
+    for (const auto &link : lab.world.network.Links())
+        link->Loss(0);
+    lab.RunFor(2500s); // an ingress waits a quarter of an hour for such an LSP
+    for (const Lsp &lsp : lsps)
+        EXPECT_TRUE(tem.IsUp(lsp) && BothWays(lab, lsp).find('|') == std::string::npos) << BothWays(lab, lsp);
+    tem.DeleteAll();
+    lab.RunFor(10s);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
+TEST(GmplsStorm, LeavesNoLspStuckAndNothingBehind)
+{
+    for (uint32_t seed = 1; seed <= 4; seed++)
+        RunStorm(seed);
+}
+
+TEST(ThoroughGmplsStorm, LeavesNoLspStuckAndNothingBehind)
+{
+    for (uint32_t seed = 5; seed <= 100; seed++)
+        RunStorm(seed);
 }

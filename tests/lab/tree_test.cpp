@@ -349,7 +349,6 @@ TEST(TreeSize, CostsHardlyMoreForEachOfThousandsOfLeavesThanOfHundreds)
     for (int attempt = 0; attempt < 5 && std::max(toCome, toGo) >= 2; attempt++) {
         const LeafCost few = CostInATreeOf(200);
         const LeafCost many = CostInATreeOf(2000);
-        printf("COST %f %f %f %f\n", few.toCome, many.toCome, few.toGo, many.toGo);
         toCome = std::min(toCome, many.toCome / few.toCome);
         toGo = std::min(toGo, many.toGo / few.toGo);
     }
@@ -358,64 +357,73 @@ TEST(TreeSize, CostsHardlyMoreForEachOfThousandsOfLeavesThanOfHundreds)
 }
 
 // Whatever befalls its leaves and in whichever order: in the calm afterwards all of them are up, and all of them go.
-TEST(TreeStorm, LeavesNoLeafStuckAndNothingBehind)
+static void RunStorm(uint32_t seed)
 {
     static constexpr const char *kNames[] = {"A", "B", "C", "D", "E"};
     static constexpr uint16_t kRefusals[] = {2, 3, 10, 34, 66, 68};
-    for (uint32_t seed = 1; seed <= 4; seed++) {
-        SCOPED_TRACE(seed);
-        std::mt19937 random(seed);
-        Lab lab("A-B-C B-D-E", {.isRecorded = false, .seed = seed});
-        EnableTrees(lab);
-        TunnelManager &tem = lab["A"].tem;
-        tem.onFailure = TunnelManager::OnFailure::Retry;
-        const std::vector<LeafSpec> leaves = [&] {
-            std::vector<LeafSpec> all;
-            for (const auto &[leaf, links] : {std::pair{"B", "1"}, {"C", "12"}, {"D", "13"}, {"E", "134"}}) {
-                std::vector<RouteHop> route; // also while a link is down
-                for (const char link : std::string(links))
-                    for (const char *end : {".1", ".2"})
-                        route.push_back({ParseAddress("10.0."s + link + end)});
-                all.push_back({.to = leaf, .route = route});
-            }
-            return all;
-        }();
-        const Lsp tree = tem.CreateTree({.flags = FlagsFor(seed % 2 == 0)}, leaves);
-        for (int step = 0; step < 60; step++) {
-            LabelController &lsc = lab[kNames[random() % 5]].lsc;
-            Link &link = *lab.world.network.Links()[random() % 4];
-            const LeafSpec &leaf = leaves[random() % 4];
-            const uint16_t refusal = kRefusals[random() % std::size(kRefusals)];
-            const std::function<void()> events[] = {
-                [&] { lsc.RefuseNext(LabelController::kReserve, refusal); },
-                [&] { lsc.RefuseNext(LabelController::kConnect, refusal); },
-                [&] { lsc.Preempt(tree, static_cast<uint32_t>(2 + random() % 3)); },
-                [&] { lsc.Delay(random() % 2 * 700ms); },
-                [&] { lsc.IsRegistered() ? lsc.Restart() : void(); },
-                [&] { link.Loss(random() % 2 == 0 ? 0 : 0.5); },
-                [&] { link.Down(), lab.RunFor(random() % 2000 * 1ms), link.Up(); },
-                [&] { tem.Prune(tree, leaf.to); },
-                [&] { tem.Graft(tree, {leaf}); },
-                [&] { tem.Graft(tree, leaves); },
-            };
-            events[random() % std::size(events)]();
-            lab.RunFor(random() % 3000 * 1ms);
+    SCOPED_TRACE(seed);
+    std::mt19937 random(seed);
+    Lab lab("A-B-C B-D-E", {.isRecorded = false, .seed = seed});
+    ConfigureAll(lab, GlobalConfig{.srefresh = seed % 4 < 2, .reliable = seed % 4 < 2, .egressResv = seed % 3 == 0});
+    EnableTrees(lab);
+    lab.RunFor(100s);
+    TunnelManager &tem = lab["A"].tem;
+    tem.onFailure = TunnelManager::OnFailure::Retry;
+    const std::vector<LeafSpec> leaves = [&] {
+        std::vector<LeafSpec> all;
+        for (const auto &[leaf, links] : {std::pair{"B", "1"}, {"C", "12"}, {"D", "13"}, {"E", "134"}}) {
+            std::vector<RouteHop> route; // also while a link is down
+            for (const char link : std::string(links))
+                for (const char *end : {".1", ".2"})
+                    route.push_back({ParseAddress("10.0."s + link + end)});
+            all.push_back({.to = leaf, .route = route});
         }
-        for (const auto &link : lab.world.network.Links())
-            link->Loss(0);
-        tem.Graft(tree, leaves);
-        lab.RunFor(1500s);
-        puts(lab.Ladder().c_str());
-        for (auto &r : tem.Reports())
-            printf("R %s %x %d\n", r.Text().c_str(), r.leaf, r.bytes[17]); // DBG
-        EXPECT_EQ(tem.LeavesUp(tree), 4u);
-        EXPECT_TRUE(lab.Forwards(tree)) << lab.Trace(tree);
-        for (const LeafSpec &leaf : leaves) {
-            const CrossConnect *xc = lab[leaf.to].lsc.Find(tree);
-            EXPECT_TRUE(xc && xc->isEgress && lab.Trace(tree).find(leaf.to) != std::string::npos) << lab.Trace(tree);
-        }
-        tem.DeleteAll();
-        lab.RunFor(10s);
-        EXPECT_EQ(Leftovers(lab), "");
+        return all;
+    }();
+    const Lsp tree = tem.CreateTree({.flags = FlagsFor(seed % 2 == 0)}, leaves);
+    for (int step = 0; step < 60; step++) {
+        LabelController &lsc = lab[kNames[random() % 5]].lsc;
+        Link &link = *lab.world.network.Links()[random() % 4];
+        const LeafSpec &leaf = leaves[random() % 4];
+        const uint16_t refusal = kRefusals[random() % std::size(kRefusals)];
+        const std::function<void()> events[] = {
+            [&] { lsc.RefuseNext(LabelController::kReserve, refusal); },
+            [&] { lsc.RefuseNext(LabelController::kConnect, refusal); },
+            [&] { lsc.Preempt(tree, static_cast<uint32_t>(2 + random() % 3)); },
+            [&] { lsc.Delay(random() % 2 * 700ms); },
+            [&] { lsc.IsRegistered() ? lsc.Restart() : void(); },
+            [&] { link.Loss(random() % 2 == 0 ? 0 : 0.5); },
+            [&] { link.Down(), lab.RunFor(random() % 2000 * 1ms), link.Up(); },
+            [&] { tem.Prune(tree, leaf.to); },
+            [&] { tem.Graft(tree, {leaf}); },
+            [&] { tem.Graft(tree, leaves); },
+        };
+        events[random() % std::size(events)]();
+        lab.RunFor(random() % 3000 * 1ms);
     }
+    for (const auto &link : lab.world.network.Links())
+        link->Loss(0);
+    tem.Graft(tree, leaves);
+    lab.RunFor(1500s);
+    EXPECT_EQ(tem.LeavesUp(tree), 4u);
+    EXPECT_TRUE(lab.Forwards(tree)) << lab.Trace(tree);
+    for (const LeafSpec &leaf : leaves) {
+        const CrossConnect *xc = lab[leaf.to].lsc.Find(tree);
+        EXPECT_TRUE(xc && xc->isEgress && lab.Trace(tree).find(leaf.to) != std::string::npos) << lab.Trace(tree);
+    }
+    tem.DeleteAll();
+    lab.RunFor(10s);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
+TEST(TreeStorm, LeavesNoLeafStuckAndNothingBehind)
+{
+    for (uint32_t seed = 1; seed <= 4; seed++)
+        RunStorm(seed);
+}
+
+TEST(ThoroughTreeStorm, LeavesNoLeafStuckAndNothingBehind)
+{
+    for (uint32_t seed = 5; seed <= 100; seed++)
+        RunStorm(seed);
 }
