@@ -2,6 +2,7 @@
 // neighbour along, and nothing else that happens to BFD does.
 #include <gtest/gtest.h>
 
+#include <optional>
 #include <sstream>
 
 #include "basic/model/rsvp_bas_data_nbr.h"
@@ -48,6 +49,13 @@ std::string Census(LabRouter &router)
            std::to_string(router.gfd.SubscriptionCount()) + " watched";
 }
 
+void SilenceLinkBC(Lab &lab) // both interfaces stay up
+{
+    lab.Between("B", "C").Loss(1);
+    lab["B"].bfd.Fail(kAtBTowardsC.neighbour);
+    lab["C"].bfd.Fail(kAtCTowardsB.neighbour);
+}
+
 struct BfdLine : testing::Test {
     BfdLine()
     {
@@ -72,20 +80,15 @@ struct BfdLine : testing::Test {
     {
         return RSVP_GetTempNbrForBfd(&key.local, &key.neighbour, b.Master().Local());
     }
-    void SilenceLinkBC() // both interfaces stay up
-    {
-        lab.Between("B", "C").Loss(1);
-        b.bfd.Fail(kAtBTowardsC.neighbour);
-        c.bfd.Fail(kAtCTowardsB.neighbour);
-    }
     void ExpectFailureIsNoticed(const Lsp &lsp)
     {
         ASSERT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
-        SilenceLinkBC();
+        SilenceLinkBC(lab);
         lab.RunFor(100ms);
         EXPECT_EQ(Leftovers(lab), "");
     }
 
+    std::optional<Bfd> successor; // of B's BFD component; it outlives the lab
     Lab lab{"A-B-C-D"};
     LabRouter &a = lab["A"];
     LabRouter &b = lab["B"];
@@ -180,7 +183,7 @@ TEST_F(BfdLine, NewParametersUpdateTheSessionsThatInheritThem)
 TEST_F(BfdLine, DownTakesAnUnprotectedLspAwayAtOnce)
 {
     BringUp();
-    SilenceLinkBC();
+    SilenceLinkBC(lab);
     lab.RunFor(100ms);
     EXPECT_EQ(lab.Packets("B"), "B > A  ResvTear  tunnel 1 lsp 1\n"
                                 "B > C  PathTear  tunnel 1 lsp 1  (lost)\n"
@@ -203,10 +206,49 @@ TEST_F(BfdLine, DownTakesAnUnprotectedLspAwayAtOnce)
     EXPECT_FALSE(IsRememberedDown(kAtBTowardsC));
 }
 
+TEST(BfdRepair, DownSwitchesAProtectedLspToItsBypass)
+{
+    const struct {
+        const char *mergePoint;
+        const char *trace;
+    } rows[] = {
+        {"C", "A > B 2000 > E 5000/3001 > C 3000/3001 > D 4000"},
+        {"D", "A > B 2000 > E 5000/4001 > D 4000/4001"},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.mergePoint);
+        Lab lab("A-B-C-D B-E-C E-D");
+        TunnelManager &ingress = lab["A"].tem;
+        ConfigureAll(lab, GlobalConfig{.bfd = true});
+        lab["B"].tem.bypasses.Create({.to = row.mergePoint, .via = "E", .protects = "C", .tunnel = 100});
+        lab.RunFor(1s);
+        const Lsp lsp = ingress.Create(Protected({.to = "D", .via = "B-C"}));
+        const Lsp unprotected = ingress.Create({.to = "D", .via = "B-C", .tunnel = 2});
+        lab.RunFor(2s);
+
+        SilenceLinkBC(lab);
+        lab.RunFor(100ms);
+        EXPECT_EQ(lab.Trace(lsp), row.trace);
+        EXPECT_EQ(ingress.LastError(lsp), "PathErr 25/3");
+        EXPECT_FALSE(ingress.IsUp(unprotected));
+        lab.RunFor(400s);
+        EXPECT_EQ(lab.Trace(lsp), row.trace) << "refreshed through the bypass";
+        EXPECT_TRUE(ingress.IsUp(lsp));
+
+        ingress.Delete(lsp);
+        lab.RunFor(1s);
+        lab["B"].tem.bypasses.Delete(100);
+        lab.RunFor(10s);
+        EXPECT_EQ(Leftovers(lab), "");
+        for (const auto &router : lab.Routers())
+            EXPECT_EQ(Census(*router), "0 neighbours, 0 sessions, 0 watched") << router->Name();
+    }
+}
+
 TEST_F(BfdLine, ANeighbourThatIsBackInTimeCarriesLspsAgain)
 {
     BringUp();
-    SilenceLinkBC();
+    SilenceLinkBC(lab);
     lab.RunFor(1s);
     lab.Between("B", "C").Loss(0);
     b.bfd.Mend(kAtBTowardsC.neighbour);
@@ -382,17 +424,17 @@ TEST_F(BfdLine, BfdIsReachedWhenItIsBackUnderAnotherIdentifier)
 {
     const Lsp lsp = BringUp();
     b.bfd.GoAway();
-    Bfd successor(b.home, b.gfd);
+    successor.emplace(b.home, b.gfd);
     lab.RunFor(1s);
-    successor.Announce();
+    successor->Announce();
     lab.RunFor(1s);
-    EXPECT_EQ(successor.Sessions().size(), 2u);
+    EXPECT_EQ(successor->Sessions().size(), 2u);
 
-    successor.Fail(kAtBTowardsC.neighbour);
+    successor->Fail(kAtBTowardsC.neighbour);
     lab.RunFor(1s);
     EXPECT_FALSE(a.tem.IsUp(lsp));
     lab.RunFor(10s);
-    EXPECT_EQ(successor.Sessions().size(), 0u);
+    EXPECT_EQ(successor->Sessions().size(), 0u);
 }
 
 TEST(BfdStandby, BfdAttachesToTheNewMaster)

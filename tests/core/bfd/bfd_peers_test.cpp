@@ -96,11 +96,11 @@ struct BfdPeers : testing::Test {
         return sessions;
     }
 
+    std::vector<Bytes> answers; // of the instance; they come in until the lab has ended
     Lab lab{"A-B-C"};
     LabRouter &b = lab["B"];
     RSVP_LOCAL_DATA_S *local = b.first.Local();
     std::vector<RSVP_NBR_S *> met;
-    std::vector<Bytes> answers; // of the instance
 };
 
 template <char Letter> uint32_t NoteAction(void *arg, RSVP_LOCAL_DATA_S *)
