@@ -292,6 +292,15 @@ TEST(SummaryRefresh, NamesNoStateOfANeighbourThatRestarts)
     EXPECT_EQ(Count(lab.Ladder(), "A > B  Srefresh"), 0u);
 }
 
+TEST(SummaryRefresh, MessageOverABypassDoesNotTakeTheCapabilityAway)
+{
+    Transit net("", {}, kSummary);
+    WirePacket path = net.Message(RSVP_MSG_PATH, "1.1.1.1", "3.3.3.3"); // without the flag
+    const RSVP_NBR_S *nbr = RSVP_TreeFind(Local(net.lab, "B")->model.nbrTree, {kBtoA, kAtoB});
+    net.Reaction("A", path.Set("000c0b07 0a000101 00000001").Build());
+    EXPECT_EQ(nbr->isSrefreshCapable, 1);
+}
+
 TEST(SummaryRefresh, IsNotTakenWhileItIsOff)
 {
     Transit net("", {}, kReliable);
