@@ -10,6 +10,7 @@ enum : uint16_t {
     kTlvFastReroute = 5,
     kTlvRecordRoute = 6,
     kTlvBindAutomatic = 20,
+    kTlvBind = 21,
     kTlvBindAnswer = 22,
     kTlvBypass = 24,
     kTlvLimitEnded = 25,
@@ -333,7 +334,12 @@ Fields BypassManager::BindOne(const Tlv &request, uint32_t number)
     const uint32_t kbits = KbitsOf(Part(request, kTlvBandwidth));
     BypassTunnel *bypass = nullptr;
     Code code = kRefused;
-    if (const auto known = bindings.find(bindingId); known == bindings.end()) {
+    auto known = bindings.find(bindingId);
+    if (known != bindings.end() && known->second.isStale) { // its unbind may have been lost
+        Unbind(bindingId);
+        known = bindings.end();
+    }
+    if (known == bindings.end()) {
         code = Choose(request, kbits, &bypass);
     } else if (known->second.lsp != TunnelManager::LspIn(key)) {
         home.report("tem got binding id " + std::to_string(bindingId) + " for a second LSP");
@@ -383,6 +389,25 @@ void BypassManager::MarkInUse(uint32_t bindingId)
 {
     if (const auto binding = bindings.find(bindingId); binding != bindings.end())
         binding->second.isInUse = true;
+}
+
+void BypassManager::BeginBatch()
+{
+    for (auto &[id, binding] : bindings)
+        binding.isStale = true;
+}
+
+void BypassManager::TakeRestated(const Tlv &tlv)
+{
+    if (const auto binding = bindings.find(tlv.U32(4)); tlv.type == kTlvBind && binding != bindings.end())
+        binding->second.isStale = false;
+}
+
+void BypassManager::EndBatch()
+{
+    for (auto next = bindings.begin(); next != bindings.end();)
+        if (const auto &[id, binding] = *next++; binding.isStale)
+            Unbind(id);
 }
 
 std::vector<uint16_t> BypassManager::BoundTo(const Lsp &lsp) const

@@ -83,6 +83,7 @@ class BypassManager
         uint16_t tunnel; // of the bypass
         uint32_t kbits;
         bool isInUse;
+        bool isStale; // the instance's batch has not named it yet
     };
     static constexpr uint16_t kFirstAutomatic = 32768; // tunnel id
 
@@ -106,6 +107,9 @@ class BypassManager
     void Unbind(uint32_t bindingId);
     void MarkInUse(uint32_t bindingId);
     std::vector<Fields> Restate() const; // the announcement of each bypass, for a batch
+    void BeginBatch();                   // of the instance: at its end the bindings that it has not named are gone
+    void TakeRestated(const Tlv &tlv);
+    void EndBatch();
 
   private:
     enum State : uint8_t { kUp = 0x02, kDown = 0x04, kResources = 0x08 };

@@ -1,5 +1,6 @@
 // The lab as a program. It loads the signalling component as a router's host process would, knows it by its messages
-// alone, and tells the life of an LSP in a network of five routers. It fails when the story does not come true.
+// alone, and tells the life of a protected LSP in a network of five routers. It fails when the story does not come
+// true.
 //
 //     rsvp_lab LIBRARY FOLDER      the folder gets the packets (run.pcap) and the routers' logs (run.log)
 #include <cstdio>
@@ -14,6 +15,8 @@ using namespace std::chrono_literals;
 
 namespace
 {
+constexpr uint16_t kBypass = 100; // its tunnel id
+
 std::vector<std::string> reports; // what went wrong
 
 void Expect(bool isTrue, const std::string &claim)
@@ -57,6 +60,13 @@ void ShowLabels(Lab &lab, const Lsp &lsp)
     Expect(lab.Forwards(lsp), "the labels lead to the egress");
 }
 
+void ShowProtection(Lab &lab, const Lsp &lsp, const std::string &expected, const char *meaning)
+{
+    const std::string flags = lab["A"].tem.RecordedProtection(lsp);
+    std::printf("  The RRO tells A:  %s, %s\n", flags.c_str(), meaning);
+    Expect(flags == expected, std::string("the ingress reads: ") + meaning);
+}
+
 bool Load(const char *path)
 {
     void *library = dlopen(path, RTLD_NOW);
@@ -72,13 +82,22 @@ bool Load(const char *path)
 
 Lsp SetUp(Lab &lab)
 {
-    Tell("The tunnel manager of A asks for an LSP of 10 Mbit/s to D, through B and C.");
-    const Lsp lsp =
-        lab["A"].tem.Create({.to = "D", .via = "B-C", .kbits = 10'000, .recordsRoute = true, .name = "A to D"});
+    Tell("The tunnel manager of A asks for a protected LSP of 10 Mbit/s to D, through B and C.");
+    const Lsp lsp = lab["A"].tem.Create(Protected({.to = "D", .via = "B-C", .kbits = 10'000, .name = "A to D"}));
     lab.RunFor(1s);
     ShowLines(lab.Packets());
     ShowLabels(lab, lsp);
     return lsp;
+}
+
+void Protect(Lab &lab, const Lsp &lsp)
+{
+    Tell("B sets up a bypass, tunnel 100, to C through E, and binds the LSP to it.");
+    lab["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "C", .tunnel = kBypass});
+    lab.RunFor(1s);
+    (void)lab.Packets();
+    ShowLabels(lab, lsp);
+    ShowProtection(lab, lsp, "10.0.2.1 0x01", "local protection available");
 }
 
 void Refresh(Lab &lab, const Lsp &lsp)
@@ -94,26 +113,31 @@ void Refresh(Lab &lab, const Lsp &lsp)
     Expect(lab.Forwards(lsp) && lab["A"].tem.IsUp(lsp), "the LSP outlives ten minutes");
 }
 
-Lsp LoseLink(Lab &lab, const Lsp &lsp)
+void LoseLink(Lab &lab, const Lsp &lsp)
 {
-    Tell("The link between B and C dies.");
+    Tell("The link between B and C dies. B switches the LSP onto the bypass and signals it through that tunnel.");
     lab.Between("B", "C").Down();
     lab.RunFor(1s);
     ShowLines(lab.Packets());
-    Expect(!lab["A"].tem.IsUp(lsp), "the ingress hears of the loss");
+    ShowLabels(lab, lsp);
+    ShowProtection(lab, lsp, "10.0.4.1 0x02", "local protection in use");
+}
 
-    Tell("The tunnel manager asks again, through E.");
-    const Lsp next = lab["A"].tem.Create({.to = "D", .id = 2, .kbits = 10'000, .name = "A to D"});
+Lsp Move(Lab &lab, const Lsp &lsp)
+{
+    Tell("The tunnel manager of A moves the tunnel: LSP 2 comes up through E before LSP 1 is torn down.");
+    const Lsp next = lab["A"].tem.Move(lsp);
     lab.RunFor(1s);
-    (void)lab.Packets();
+    ShowLines(lab.Packets());
     ShowLabels(lab, next);
     return next;
 }
 
 void TearDown(Lab &lab, const Lsp &lsp)
 {
-    Tell("The tunnel is no longer wanted.");
+    Tell("The tunnel and the bypass are no longer wanted.");
     lab["A"].tem.Delete(lsp);
+    lab["B"].tem.bypasses.Delete(kBypass);
     lab.RunFor(1s);
     ShowLines(lab.Packets());
     for (const auto &router : lab.Routers()) {
@@ -135,8 +159,10 @@ void Play(const std::string &folder)
                 "                                                    \\   /\n"
                 "                                                      E\n");
     const Lsp lsp = SetUp(lab);
+    Protect(lab, lsp);
+    LoseLink(lab, lsp);
     Refresh(lab, lsp);
-    TearDown(lab, LoseLink(lab, lsp));
+    TearDown(lab, Move(lab, lsp));
 }
 } // namespace
 

@@ -317,7 +317,7 @@ Fields PathComputation::Owners(const Tlv &hops) const
     return Fields().Tlv(hops.type, list);
 }
 
-// Link or node protection, never both.
+// Link or node protection, never both: the MP is the next hop, or the one after it.
 uint8_t PathComputation::Protection(const std::vector<uint32_t> &lsp, const std::vector<uint32_t> &bypass,
                                     const Demand &demand) const
 {
@@ -329,7 +329,9 @@ uint8_t PathComputation::Protection(const std::vector<uint32_t> &lsp, const std:
     };
     const Node *nextHop = RouterOf(lsp[1]);
     const Node *mergePoint = RouterOf(bypass.back());
-    if (!passes(lsp, mergePoint) || (mergePoint != nextHop && passes(bypass, nextHop)))
+    const auto beyond =
+        std::find_if(lsp.begin() + 1, lsp.end(), [&](uint32_t address) { return RouterOf(address) != nextHop; });
+    if (mergePoint != nextHop && (beyond == lsp.end() || RouterOf(*beyond) != mergePoint || passes(bypass, nextHop)))
         return 0;
 
     const uint32_t srlg = AttributesOf(*LinkOf(lsp[0])).srlg;

@@ -20,7 +20,6 @@ enum : uint16_t {
     kTlvBatchEnd = 30,
     kTlvEndAnswer = 31,
     kTlvBatchCreate = 32,
-    kTlvBatchPath = 33,
     kTlvBatchEgress = 33,
     kTlvBatchIngress = 34,
     kTlvSmoothAnswer = 36,
@@ -482,18 +481,23 @@ void TunnelManager::Serve(const Bytes &request)
         isBeingTold = true;
         restated = 0;
         restatedEnds.clear();
+        bypasses.BeginBatch();
         Send(Accept(request, Fields().Tlv(kTlvBeginAnswer, Fields().U32(0))));
         break;
     case kBatch:
         for (const Tlv &tlv : TlvsOf(request)) {
-            restated++;
-            if (tlv.type == kTlvBatchPath)
+            if (tlv.type == kTlvBatchEgress)
                 restatedEnds.insert(LspIn(tlv));
+            restated += tlv.type == kTlvBatchEgress || tlv.type == kTlvBatchIngress;
+            bypasses.TakeRestated(tlv);
+            if (tlv.type == kTlvFrrState)
+                bypasses.MarkInUse(tlv.U32(0));
         }
         break;
     case kBatchEnd:
         isBeingTold = false;
         std::erase_if(ending, [this](const auto &end) { return !restatedEnds.contains(end.first); });
+        bypasses.EndBatch();
         Send(Accept(request, Fields().Tlv(kTlvEndAnswer, Fields().Zeros(8))));
         break;
     default:

@@ -121,6 +121,19 @@ TEST_F(LooseHop, RefusalsReachTheIngress)
     }
 }
 
+TEST_F(LooseHop, ComputedNextHopThatIsLooseIsRefused)
+{
+    cspf.AnswerNext({ParseAddress("10.0.2.1"), ParseAddress("4.4.4.4")});
+    cspf.OnRequest(PathComputation::kRoute, [this](const Bytes &request) {
+        constexpr size_t kHopSize = 24;
+        Bytes answer = cspf.AnswerTo(request);
+        answer[answer.size() - kHopSize] = RSVP_CSPF_HOP_LOOSE;
+        return std::vector<Bytes>{answer};
+    });
+    EXPECT_EQ(lab["A"].tem.LastError(Signal(ToD())), "PathErr 24/1");
+    ExpectNothingLeft();
+}
+
 TEST_F(LooseHop, QueryIsRepeatedUntilAnsweredOrWithdrawn)
 {
     cspf.Ignore(PathComputation::kRoute);
