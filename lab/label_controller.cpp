@@ -35,8 +35,8 @@ static constexpr uint32_t kNoLabel = 0xFFFFFFFF;
 static constexpr uint32_t kLowestLabel = 16;
 static constexpr uint32_t kHighestLabel = 0xFFFFF;
 
-enum : uint8_t { kDetourIdle = 2, kDetourInUse = 6 };             // protection roles of an out-segment
-enum : uint8_t { kBind = 1, kUnbind, kSwitch, kRebind, kRevert }; // what a fast-reroute request asks
+enum : uint8_t { kDetourPassing = 1, kDetourIdle, kDetourInUse = 6 }; // protection roles of an out-segment
+enum : uint8_t { kBind = 1, kUnbind, kSwitch, kRebind, kRevert };     // what a fast-reroute request asks
 
 // clang-format off
 static constexpr StandInRequest kRequests[] = {
@@ -121,6 +121,9 @@ static void RemoveOut(CrossConnect &xc, const Lsp &lsp, const Tlv &tlv)
     } else if (IsDetourBackup(tlv)) {
         xc.detour.reset();
         xc.isOnDetour = false;
+    } else if (tlv.U8(20) ==
+               kDetourPassing) { // the hop that it has replaced is released after the new one is connected
+        std::erase_if(xc.outs, [&](const OutSegment &known) { return known.nextHop == out.nextHop; });
     } else if (const auto known = FindOut(xc, lsp, out.ifIndex, out.nextHop);
                known != xc.outs.end() && !isBandwidthOnly) {
         xc.outs.erase(known);

@@ -121,6 +121,12 @@ uint32_t RSVP_FormPktTrkSrcAbilityInPathMsg(const RSVP_PSB_S *, RSVP_COMM_MSG_S 
     return RSVP_OK; // the ability is never announced
 }
 
+uint32_t RSVP_FormPktTrkSrcAbilityInDetourPathMsg(const RSVP_PSB_S *, RSVP_COMM_MSG_S *, const RSVP_PSB_NBR_NODE_S *,
+                                                  RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK;
+}
+
 uint32_t RSVP_ProcPrivateObjPathErrMsg(const RSVP_COMM_MSG_S *, RSVP_PSB_S *, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_OK; // the ability is never announced

@@ -66,6 +66,13 @@ static uint32_t KindOf(const RSVP_CSPF_ROUTE_RSP_S &answer)
     }
 }
 
+static uint32_t KindAskedBy(const RSVP_TC_ACTION_S *action)
+{
+    if (action->type == RSVP_TC_QUREY_FINALPATH)
+        return RSVP_CSPF_IS_FINAL_PATH;
+    return action->queryKind == RSVP_QUERY_DETOUR ? uint32_t{RSVP_CSPF_IS_DETOUR_PATH} : 0;
+}
+
 static uint32_t TakeRoute(RSVP_CSPF_ROUTE_RSP_S &answer, RSVP_LOCAL_DATA_S *local)
 {
     if (answer.subKind == RSVP_CSPF_SUBKIND_DETOUR) // it may have been computed to its MP
@@ -83,6 +90,8 @@ static uint32_t TakeRoute(RSVP_CSPF_ROUTE_RSP_S &answer, RSVP_LOCAL_DATA_S *loca
         return RSVP_FAIL(NOT_ASKED, answer.transNo, ret);
     if (action->type != RSVP_TC_QUREY_ROUTE && action->type != RSVP_TC_QUREY_FINALPATH)
         return RSVP_FAIL("Tc Action type isn't correct:%u.\r\n", action->type);
+    if (KindOf(answer) != KindAskedBy(action)) // the action that asked has been aborted since
+        return RSVP_FAIL(NOT_ASKED, answer.transNo, RSVP_ERR);
     if (RSVP_AnyNull({action->psb}))
         return RSVP_ERR;
     RSVP_CheckAndRecordQueryRouteErr(action->psb, local);

@@ -1,4 +1,6 @@
 // Who takes the expiries of each timer slot.
+#include "core/detour/rsvp_cor_detour_frr.h"
+#include "core/detour/rsvp_cor_detour_timer.h"
 #include "include/rsvp_table.h"
 #include "scheduler/rsvp_sch_timer.h"
 

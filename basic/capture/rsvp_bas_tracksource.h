@@ -27,6 +27,8 @@ void RSVP_FillTrackSourceAbilityInPsb(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *ps
 void RSVP_FillTrackSourceAbilityInDetour(const RSVP_COMM_MSG_S *msg, RSVP_PSB_NBR_NODE_S *upNode,
                                          RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_FormPktTrkSrcAbilityInPathMsg(const RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_FormPktTrkSrcAbilityInDetourPathMsg(const RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg,
+                                                  const RSVP_PSB_NBR_NODE_S *downNode, RSVP_LOCAL_DATA_S *local);
 inline constexpr uint32_t RSVP_TRKSRC_ERR_TAKEN = 10; // the PathErr refused that object and needs no further handling
 uint32_t RSVP_ProcPrivateObjPathErrMsg(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 

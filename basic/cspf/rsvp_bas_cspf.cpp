@@ -199,7 +199,7 @@ static bool EndWaitingAction(const RSVP_PSB_S *psb, uint8_t type, RSVP_LOCAL_DAT
 static void GiveUpDetour(const RSVP_TECI_USERDATA_S &request, RSVP_PSB_S *psb, uint8_t type, RSVP_LOCAL_DATA_S *local)
 {
     if (EndWaitingAction(psb, type, local))
-        RSVP_DetourQueryFailed(psb, type, &request.upKey, local);
+        RSVP_DetourQueryFailed(psb, request.upKey, local);
 }
 
 static void GiveUpRoute(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)

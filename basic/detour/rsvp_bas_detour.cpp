@@ -36,12 +36,6 @@ static bool IsSameNbr(const RSVP_NBR_KEY_S &a, const RSVP_NBR_KEY_S &b)
     return RSVP_CompareNbr(&a, &b) == 0;
 }
 
-// A key that a cross-connect keeps; none when its neighbour address is 0.
-static RSVP_PSB_NBR_NODE_S *FindDownNode(const RSVP_PSB_S *psb, const RSVP_NBR_KEY_S &key)
-{
-    return key.nbrAddr != 0 ? RSVP_TreeFind(psb->stDownStreamNbrTree, key) : nullptr;
-}
-
 // Pairs, and the information of a node that holds them
 
 template <class Info> static void RemovePair(Info *info, RSVP_DETOUR_PAIR_S *pair, RSVP_LOCAL_DATA_S *local)
@@ -130,11 +124,11 @@ void RSVP_DelPLRDetourInfoFromDownStream(RSVP_PSB_NBR_NODE_S *downNode, RSVP_LOC
         RemovePair(downNode->downDetour, pair, local);
 }
 
-// The pair of the detour that begins here: this router and the hop that it avoids.
-static RSVP_DETOUR_ENTRY_S OwnPair(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *downNode, RSVP_LOCAL_DATA_S *local)
+RSVP_DETOUR_ENTRY_S RSVP_OwnDetourPair(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *downNode, uint8_t protectType,
+                                       RSVP_LOCAL_DATA_S *local)
 {
     RSVP_DETOUR_ENTRY_S pair{downNode->nbrKey.localAddr, psb->NextHopAddr};
-    if (psb->frrInfo && (psb->frrInfo->protectType & RSVP_PROTECT_NODE) != 0) {
+    if (protectType & RSVP_PROTECT_NODE) {
         const RSVP_NBR_S *nextHop = RSVP_GetNextHopNbrByPsb(psb, local);
         if (nextHop && nextHop->NbrNodeId != 0)
             pair.avoidNode = nextHop->NbrNodeId;
@@ -142,16 +136,24 @@ static RSVP_DETOUR_ENTRY_S OwnPair(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NOD
     return pair;
 }
 
+// Leaves the node no pair but that of the detour which begins here.
+static void ResetPairs(const RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *downNode, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_DB_DeleteDetourInfoInNbrNode(nullptr, downNode, local);
+    if ((downNode->FrrRole & RSVP_ROLE_MAIN_XC) != 0 && psb->mainXc) {
+        bool isUp = psb->mainXc->ResvState == 1 && psb->frrInfo;
+        uint8_t type = isUp ? psb->frrInfo->protectType : psb->mainXc->DetourUpgradeProtectType;
+        const RSVP_DETOUR_ENTRY_S pair = RSVP_OwnDetourPair(psb, downNode, type, local);
+        RSVP_DB_AddDetourInfoInNbrNode(&pair, downNode, local);
+    }
+}
+
 uint32_t RSVP_AddUpStreamDetourInfoToDownStream(RSVP_PSB_S *psb, RSVP_DETOUR_XC_S *xc, RSVP_PSB_NBR_NODE_S *downNode,
                                                 RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, xc, downNode, local}))
         return RSVP_ERR;
-    RSVP_DB_DeleteDetourInfoInNbrNode(nullptr, downNode, local);
-    if ((downNode->FrrRole & RSVP_ROLE_MAIN_XC) != 0 && psb->mainXc) {
-        const RSVP_DETOUR_ENTRY_S pair = OwnPair(psb, downNode, local);
-        RSVP_DB_AddDetourInfoInNbrNode(&pair, downNode, local);
-    }
+    ResetPairs(psb, downNode, local);
     RSVP_TRACE(RSVP_DBG_FRR, "Add up stream detour info in downsteam.");
     for (const RSVP_PSB_NBR_NODE_S &upNode : xc->upstreamTree) {
         if (!upNode.upDetour)
@@ -282,17 +284,28 @@ void RSVP_DecReferenceToDetourXc(RSVP_PSB_S *psb, RSVP_DETOUR_XC_S *xc, RSVP_LOC
         RSVP_DeleteDetourXc(psb, xc, local);
 }
 
-// Aborts what the block asks a peer for, when it is of this type and concerns this neighbour.
-static void AbortActionFor(RSVP_PSB_S *psb, uint8_t type, const RSVP_NBR_KEY_S &nbrKey, RSVP_LOCAL_DATA_S *local)
+// Aborts what the block asks a peer for, when 'concerns' says so of it.
+template <class Test> static void AbortActionIf(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local, Test concerns)
 {
     RSVP_SESSIONENTRY_S *session = psb->lsp ? psb->lsp->session : nullptr;
     if (!session) {
         RSVP_ASSERT("a block without its session");
         return;
     }
-    const RSVP_TC_ACTION_S *action = RSVP_TreeFind(session->actionTree, psb->leafKey);
-    if (action && action->type == type && IsSameNbr(action->nbrKey, nbrKey))
+    RSVP_TC_ACTION_S *action = RSVP_TreeFind(session->actionTree, psb->leafKey);
+    if (!action || !concerns(*action))
+        return;
+    if (RSVP_IsDetourAction(action, local)) // the branches of the LSP do not wait for it
+        RSVP_TcAbort(action, local);
+    else
         RSVP_ClearLspTcAction(RSVP_TC_CLEAR_PATHTEAR, session, psb, local);
+}
+
+static bool IsQueryFor(const RSVP_TC_ACTION_S &action, const RSVP_PSB_NBR_NODE_S *upNode)
+{
+    bool isQuery = action.type == RSVP_TC_QUREY_ROUTE || action.type == RSVP_TC_QUREY_DETOUR_MP ||
+                   action.type == RSVP_TC_QUREY_FINALPATH;
+    return isQuery && !RSVP_IsOwnDetourQuery(&action) && RSVP_IsNodeOf(upNode, action.nbrKey);
 }
 
 static void UntieFromDetourXc(RSVP_PSB_NBR_NODE_S *node)
@@ -305,6 +318,16 @@ static void UntieFromMainXc(RSVP_PSB_NBR_NODE_S *node)
 {
     node->IsMainXCIndex = 0;
     node->FrrRole = static_cast<uint8_t>(node->FrrRole & ~RSVP_ROLE_MAIN_XC);
+}
+
+// The node serves the detour that begins here alone from now on.
+static void KeepForOwnDetour(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local)
+{
+    if (!node->downDetour)
+        return;
+    node->downDetour->DetourXcFrist = 0;
+    RSVP_StopDetourToBeDelTimer(node->downDetour, local);
+    ResetPairs(psb, node, local);
 }
 
 // A node of the detour that begins here serves on; any other one goes with the cross-connect.
@@ -320,12 +343,13 @@ static void DropDownNode(RSVP_PSB_S *psb, RSVP_DETOUR_XC_S *xc, RSVP_PSB_NBR_NOD
         if (IsSameNbr(*key, node->nbrKey))
             *key = {};
     UntieFromDetourXc(node);
+    KeepForOwnDetour(psb, node, local);
 }
 
 // The node of a key that really is tied to a detour cross-connect; otherwise the key is dropped.
 static RSVP_PSB_NBR_NODE_S *TakeTiedNode(const RSVP_PSB_S *psb, RSVP_NBR_KEY_S *key)
 {
-    RSVP_PSB_NBR_NODE_S *node = FindDownNode(psb, *key);
+    RSVP_PSB_NBR_NODE_S *node = RSVP_DownNodeOf(psb, *key);
     if (node && (node->FrrRole & RSVP_ROLE_DETOUR_XC) != 0)
         return node;
     *key = {};
@@ -339,10 +363,11 @@ uint32_t RSVP_DeleteDetourXc(RSVP_PSB_S *psb, RSVP_DETOUR_XC_S *xc, RSVP_LOCAL_D
     RSVP_TRACE(RSVP_DBG_FRR, "Delete detourxc.");
     RSVP_PSB_NBR_NODE_S *down = TakeTiedNode(psb, &xc->downKey);
     RSVP_PSB_NBR_NODE_S *toBeDel = TakeTiedNode(psb, &xc->toBeDelKey);
-    if (xc->downKey.nbrAddr != 0)
-        AbortActionFor(psb, RSVP_TC_CONNECT, xc->downKey, local);
+    AbortActionIf(psb, local, [xc](const RSVP_TC_ACTION_S &action) {
+        return action.type == RSVP_TC_CONNECT && action.connectValue == xc->XcIndex;
+    });
 
-    RSVP_PSB_NBR_NODE_S *connected = down && down->ResvState == 1         ? down
+    RSVP_PSB_NBR_NODE_S *connected = down && RSVP_MayBeConnected(down)    ? down
                                      : toBeDel && toBeDel->ResvState == 1 ? toBeDel
                                                                           : nullptr;
     if (connected && RSVP_IsMaster(local) &&
@@ -375,7 +400,7 @@ uint32_t RSVP_MoveDetourXcToBeDelNbrNode(RSVP_PSB_S *psb, RSVP_DETOUR_XC_S *xc, 
     }
     xc->toBeDelKey = xc->downKey;
     xc->downKey = {};
-    RSVP_PSB_NBR_NODE_S *node = FindDownNode(psb, xc->toBeDelKey);
+    RSVP_PSB_NBR_NODE_S *node = RSVP_DownNodeOf(psb, xc->toBeDelKey);
     if (node && node->ResvState == 1 && node->downDetour)
         RSVP_StartDetourToBeDelTimer(psb, node, local);
     else
@@ -388,7 +413,7 @@ static void ReviveToBeDelNode(RSVP_PSB_S *psb, RSVP_DETOUR_XC_S *xc, RSVP_LOCAL_
 {
     xc->downKey = xc->toBeDelKey;
     xc->toBeDelKey = {};
-    RSVP_PSB_NBR_NODE_S *node = FindDownNode(psb, xc->downKey);
+    RSVP_PSB_NBR_NODE_S *node = RSVP_DownNodeOf(psb, xc->downKey);
     if (!node) {
         RSVP_ASSERT("the replaced node has gone");
         xc->downKey = {};
@@ -555,7 +580,7 @@ static void RemoveUpstreamCaches(RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *nod
         RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_RECV, psb, node, nullptr, local);
 }
 
-static void LeaveDetourXcUpstream(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local)
+void RSVP_UntieUpStreamNbrFromDetourXc(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_DETOUR_XC_S *xc = RSVP_GetDetourXc(psb, node->DetourXCIndex, local);
     AVL3_Unlink(&node->xcNode);
@@ -568,7 +593,7 @@ static void LeaveDetourXcUpstream(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RS
         const RSVP_PSB_NBR_NODE_S *next = RSVP_TreeFirst(xc->upstreamTree);
         xc->upKey = next ? next->nbrKey : RSVP_NBR_KEY_S{};
     }
-    if (RSVP_PSB_NBR_NODE_S *downNode = FindDownNode(psb, xc->downKey))
+    if (RSVP_PSB_NBR_NODE_S *downNode = RSVP_DownNodeOf(psb, xc->downKey))
         RSVP_AddUpStreamDetourInfoToDownStream(psb, xc, downNode, local);
 }
 
@@ -577,7 +602,7 @@ uint32_t RSVP_DeleteUpStreamNbr(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RSVP
     if (RSVP_AnyNull({psb, node, local}))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_FRR, "RSVP_DeletePsbUpStreamNbr" NODE_LSP_FMT, NODE_LSP_ARGS(psb, node));
-    AbortActionFor(psb, RSVP_TC_QUREY_ROUTE, node->nbrKey, local);
+    AbortActionIf(psb, local, [node](const RSVP_TC_ACTION_S &action) { return IsQueryFor(action, node); });
     RemoveUpstreamCaches(psb, node, local);
 
     if (node->IsMainXCIndex) {
@@ -585,7 +610,7 @@ uint32_t RSVP_DeleteUpStreamNbr(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RSVP
         UntieFromMainXc(node);
     }
     if (node->DetourXCIndex != 0)
-        LeaveDetourXcUpstream(psb, node, local);
+        RSVP_UntieUpStreamNbrFromDetourXc(psb, node, local);
     UnlinkAndFreeNode(psb, node, true, local);
     return RSVP_OK;
 }
@@ -606,13 +631,27 @@ static void LeaveDetourXcDownstream(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, 
         RSVP_ASSERT("cross-connect %u does not know its downstream node", xc->XcIndex);
 }
 
+void RSVP_UntieDownStreamNbrFromDetourXc(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local)
+{
+    AbortActionIf(psb, local, [node](const RSVP_TC_ACTION_S &action) {
+        return action.type == RSVP_TC_CONNECT && action.connectValue == node->DetourXCIndex &&
+               RSVP_IsNodeOf(node, action.nbrKey);
+    });
+    LeaveDetourXcDownstream(psb, node, local);
+    KeepForOwnDetour(psb, node, local);
+}
+
+void RSVP_UntieDownStreamNbrFromMainXc(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node)
+{
+    if (psb->mainXc && RSVP_IsNodeOf(node, psb->mainXc->downKey))
+        psb->mainXc->downKey = {};
+    UntieFromMainXc(node);
+}
+
 void RSVP_FreeDownStreamNbrNode(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local)
 {
-    if (node->IsMainXCIndex) {
-        if (psb->mainXc && IsSameNbr(psb->mainXc->downKey, node->nbrKey))
-            psb->mainXc->downKey = {};
-        UntieFromMainXc(node);
-    }
+    if (node->IsMainXCIndex)
+        RSVP_UntieDownStreamNbrFromMainXc(psb, node);
     if (node->DetourXCIndex != 0)
         LeaveDetourXcDownstream(psb, node, local);
     UnlinkAndFreeNode(psb, node, false, local);
@@ -624,7 +663,9 @@ uint32_t RSVP_DeleteDownStreamNbr(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, ui
     if (RSVP_AnyNull({psb, node, local}))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_FRR, "RSVP_DeletePsbDownStreamNbr" NODE_LSP_FMT, NODE_LSP_ARGS(psb, node));
-    AbortActionFor(psb, RSVP_TC_CONNECT, node->nbrKey, local);
+    AbortActionIf(psb, local, [node](const RSVP_TC_ACTION_S &action) {
+        return action.type == RSVP_TC_CONNECT && RSVP_IsNodeOf(node, action.nbrKey);
+    });
     if (isCacheRemoved)
         RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_SEND, psb, node, nullptr, local);
     RSVP_FreeDownStreamNbrNode(psb, node, local);
@@ -651,6 +692,36 @@ uint32_t RSVP_DeleteAllDownStreamNbr(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 
 // Look-ups and tests
 
+bool RSVP_IsNodeOf(const RSVP_PSB_NBR_NODE_S *node, const RSVP_NBR_KEY_S &key)
+{
+    return IsSameNbr(node->nbrKey, key);
+}
+
+RSVP_PSB_NBR_NODE_S *RSVP_DownNodeOf(const RSVP_PSB_S *psb, const RSVP_NBR_KEY_S &key)
+{
+    return key.nbrAddr != 0 ? RSVP_TreeFind(psb->stDownStreamNbrTree, key) : nullptr;
+}
+
+RSVP_PSB_NBR_NODE_S *RSVP_OwnDetourNode(const RSVP_PSB_S *psb)
+{
+    return psb->mainXc ? RSVP_DownNodeOf(psb, psb->mainXc->downKey) : nullptr;
+}
+
+RSVP_DETOUR_XC_S *RSVP_DetourXcOf(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node)
+{
+    return node->DetourXCIndex != 0 ? RSVP_TreeFind(psb->detourXcTree, node->DetourXCIndex) : nullptr;
+}
+
+bool RSVP_MayBeConnected(const RSVP_PSB_NBR_NODE_S *downNode)
+{
+    return downNode->ResvState == 1 || (downNode->downDetour && downNode->downDetour->LabelFromDownStream != RSVP_NONE);
+}
+
+RSVP_SENDER_TEMPLATE_KEY_S RSVP_DetourSender(const RSVP_PSB_S *psb)
+{
+    return {.cType = RSVP_SENDER_P2P, .sender = psb->lsp->senderAddr, .lspId = psb->lsp->lspId};
+}
+
 RSVP_PSB_NBR_NODE_S *RSVP_GetPsbUpStreamNbrNode(const RSVP_PSB_S *psb, const RSVP_NBR_KEY_S *key,
                                                 RSVP_LOCAL_DATA_S *local)
 {
@@ -663,11 +734,6 @@ RSVP_PSB_NBR_NODE_S *RSVP_GetPsbDownStreamNbrNode(const RSVP_PSB_S *psb, const R
     return RSVP_AnyNull({psb, key, local}) ? nullptr : RSVP_TreeFind(psb->stDownStreamNbrTree, *key);
 }
 
-static const RSVP_DETOUR_XC_S *XcOfNode(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node)
-{
-    return node->DetourXCIndex != 0 ? RSVP_TreeFind(psb->detourXcTree, node->DetourXCIndex) : nullptr;
-}
-
 RSVP_PSB_NBR_NODE_S *RSVP_GetUpStreamNbrNodeByDownStream(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *downNode,
                                                          RSVP_LOCAL_DATA_S *local)
 {
@@ -675,7 +741,7 @@ RSVP_PSB_NBR_NODE_S *RSVP_GetUpStreamNbrNodeByDownStream(const RSVP_PSB_S *psb, 
         return nullptr;
     if (downNode->downDetour && !downNode->downDetour->DetourXcFrist)
         return nullptr; // the detour begins here
-    const RSVP_DETOUR_XC_S *xc = XcOfNode(psb, downNode);
+    const RSVP_DETOUR_XC_S *xc = RSVP_DetourXcOf(psb, downNode);
     return xc && xc->upKey.nbrAddr != 0 ? RSVP_TreeFind(psb->upNbrTree, xc->upKey) : nullptr;
 }
 
@@ -684,8 +750,8 @@ RSVP_PSB_NBR_NODE_S *RSVP_GetDownStreamNbrNodeByUpStream(const RSVP_PSB_S *psb, 
 {
     if (RSVP_AnyNull({psb, upNode, local}))
         return nullptr;
-    const RSVP_DETOUR_XC_S *xc = XcOfNode(psb, upNode);
-    return xc ? FindDownNode(psb, xc->downKey) : nullptr;
+    const RSVP_DETOUR_XC_S *xc = RSVP_DetourXcOf(psb, upNode);
+    return xc ? RSVP_DownNodeOf(psb, xc->downKey) : nullptr;
 }
 
 RSVP_PSB_NBR_NODE_S *RSVP_GetTobedelNbrNodeByUpStream(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *upNode,
@@ -693,8 +759,8 @@ RSVP_PSB_NBR_NODE_S *RSVP_GetTobedelNbrNodeByUpStream(const RSVP_PSB_S *psb, con
 {
     if (RSVP_AnyNull({psb, upNode, local}))
         return nullptr;
-    const RSVP_DETOUR_XC_S *xc = XcOfNode(psb, upNode);
-    return xc ? FindDownNode(psb, xc->toBeDelKey) : nullptr;
+    const RSVP_DETOUR_XC_S *xc = RSVP_DetourXcOf(psb, upNode);
+    return xc ? RSVP_DownNodeOf(psb, xc->toBeDelKey) : nullptr;
 }
 
 uint32_t RSVP_GetPsbUpStreamNbrNodeCnt(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)

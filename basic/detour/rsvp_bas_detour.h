@@ -16,6 +16,9 @@ uint32_t RSVP_AddUpStreamDetourInfoToDownStream(RSVP_PSB_S *psb, RSVP_DETOUR_XC_
 void RSVP_DelDownStreamDetourInfoFromUpStream(RSVP_PSB_NBR_NODE_S *upNode, RSVP_PSB_NBR_NODE_S *downNode,
                                               RSVP_LOCAL_DATA_S *local);
 void RSVP_DelPLRDetourInfoFromDownStream(RSVP_PSB_NBR_NODE_S *downNode, RSVP_LOCAL_DATA_S *local);
+// The pair of the detour that begins here with this RSVP_PROTECT_ set: this router and the hop that it avoids.
+RSVP_DETOUR_ENTRY_S RSVP_OwnDetourPair(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *downNode, uint8_t protectType,
+                                       RSVP_LOCAL_DATA_S *local);
 void RSVP_DB_UpdateDetourInfo(const RSVP_DETOUR_INFO_S *detour, RSVP_PSB_NBR_NODE_S *upNode, RSVP_LOCAL_DATA_S *local);
 void RSVP_InitUpStreamDetourInfo(RSVP_UPSTREAM_DETOUR_INFO_S *info);
 void RSVP_InitDownStreamDetourInfo(RSVP_DOWNSTREAM_DETOUR_INFO_S *info);
@@ -46,6 +49,10 @@ uint32_t RSVP_AddDownStreamNbrInMainXc(RSVP_MAIN_XC_INFO_S *mainXc, RSVP_PSB_NBR
                                        RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_RemoveUpStreamNbrFromMainXc(RSVP_MAIN_XC_INFO_S *mainXc, RSVP_PSB_NBR_NODE_S *node,
                                           RSVP_LOCAL_DATA_S *local);
+// The node leaves a cross-connect, and both stay. Nobody is told.
+void RSVP_UntieUpStreamNbrFromDetourXc(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local);
+void RSVP_UntieDownStreamNbrFromDetourXc(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local);
+void RSVP_UntieDownStreamNbrFromMainXc(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node);
 
 // Deletion of nodes
 uint32_t RSVP_DeleteUpStreamNbr(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local);
@@ -57,6 +64,13 @@ uint32_t RSVP_DeleteAllUpStreamNbr(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DeleteAllDownStreamNbr(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
 // Look-ups and tests
+bool RSVP_IsNodeOf(const RSVP_PSB_NBR_NODE_S *node, const RSVP_NBR_KEY_S &key);
+RSVP_PSB_NBR_NODE_S *RSVP_DownNodeOf(const RSVP_PSB_S *psb, const RSVP_NBR_KEY_S &key); // null for a zero key
+RSVP_PSB_NBR_NODE_S *RSVP_OwnDetourNode(const RSVP_PSB_S *psb); // the first hop of the detour that begins here
+RSVP_DETOUR_XC_S *RSVP_DetourXcOf(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node);
+// Its Resv has come, so the label controller has connected it or may be about to.
+bool RSVP_MayBeConnected(const RSVP_PSB_NBR_NODE_S *downNode);
+RSVP_SENDER_TEMPLATE_KEY_S RSVP_DetourSender(const RSVP_PSB_S *psb);
 RSVP_PSB_NBR_NODE_S *RSVP_GetPsbUpStreamNbrNode(const RSVP_PSB_S *psb, const RSVP_NBR_KEY_S *key,
                                                 RSVP_LOCAL_DATA_S *local);
 RSVP_PSB_NBR_NODE_S *RSVP_GetPsbDownStreamNbrNode(const RSVP_PSB_S *psb, const RSVP_NBR_KEY_S *key,

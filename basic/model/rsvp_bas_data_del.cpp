@@ -17,7 +17,7 @@
 #include "basic/peers/rsvp_bas_mmgr.h"
 #include "basic/tunnel/rsvp_bas_temib.h"
 #include "core/bypass/rsvp_cor_frr_p2mp.h"
-#include "core/detour/rsvp_cor_detour.h"
+#include "core/detour/rsvp_cor_detour_xc.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_act_tc.h"
 #include "core/lsp/rsvp_cor_lsp_path.h"
@@ -157,7 +157,8 @@ uint32_t RSVP_DeletePsb4ReleaseRes(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     RSVP_GetXcFlag(psb, &xcFlags, local);
     if (xcFlags == 0 || !RSVP_IsMaster(local))
         return RSVP_OK;
-    if (psb->LsrRole == RSVP_LSR_EGRESS) {
+    // A switch to a detour may have deleted the node of the next hop.
+    if (psb->LsrRole == RSVP_LSR_EGRESS || (psb->mainXc && RSVP_TreeIsEmpty(psb->stDownStreamNbrTree))) {
         RSVP_SendReleaseMsgToLsc(psb, xcFlags, nullptr, local);
         return RSVP_OK;
     }

@@ -130,6 +130,20 @@ inline bool RSVP_IsDetourNode(const RSVP_PSB_NBR_NODE_S *node)
 {
     return (node->FrrRole & (RSVP_ROLE_MAIN_XC | RSVP_ROLE_DETOUR_XC)) != 0;
 }
+// For both the node may be null.
+inline bool RSVP_IsInMainXc(const RSVP_PSB_NBR_NODE_S *node)
+{
+    return node && (node->FrrRole & RSVP_ROLE_MAIN_XC) != 0;
+}
+inline bool RSVP_IsInDetourXc(const RSVP_PSB_NBR_NODE_S *node)
+{
+    return node && (node->FrrRole & RSVP_ROLE_DETOUR_XC) != 0;
+}
+// The PSB asks for a detour or carries one: several hops may share it, and any other hop has no say over it.
+inline bool RSVP_HasDetourHops(const RSVP_PSB_S *psb)
+{
+    return RSVP_IsOneToOneProtected(psb) || RSVP_HasObject(psb->pathObjects, RSVP_HAS_DETOUR);
+}
 // What happens at this node, which may be null, is for core/detour to handle.
 inline bool RSVP_IsDetourMatter(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node)
 {

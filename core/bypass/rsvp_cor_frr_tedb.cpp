@@ -5,7 +5,7 @@
 #include "basic/cspf/rsvp_bas_mmgr_cspf.h"
 #include "core/bypass/rsvp_cor_frr_sweep.h"
 #include "core/bypass/rsvp_cor_frr_timer.h"
-#include "core/detour/rsvp_cor_detour.h"
+#include "core/detour/rsvp_cor_detour_job.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"

@@ -8,7 +8,7 @@
 #include "basic/socket/rsvp_bas_socket_spec.h"
 #include "core/bypass/rsvp_cor_frr_cfg.h"
 #include "core/bypass/rsvp_cor_frr_sweep.h"
-#include "core/detour/rsvp_cor_detour.h"
+#include "core/detour/rsvp_cor_detour_job.h"
 #include "core/interface/rsvp_cor_loopback.h"
 #include "core/lsp/rsvp_cor_lsp_reset.h"
 #include "include/rsvp_config_record.h"

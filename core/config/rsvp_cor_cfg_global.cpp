@@ -10,7 +10,7 @@
 #include "core/bypass/rsvp_cor_frr_timer.h"
 #include "core/config/rsvp_cor_cfg_bfd.h"
 #include "core/config/rsvp_cor_cfg_lsrid.h"
-#include "core/detour/rsvp_cor_detour.h"
+#include "core/detour/rsvp_cor_detour_job.h"
 #include "core/hello/rsvp_cor_gshut.h"
 #include "core/hello/rsvp_cor_hello_cfg.h"
 #include "core/interface/rsvp_cor_if_job.h"

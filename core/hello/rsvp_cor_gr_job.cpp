@@ -7,7 +7,7 @@
 #include "basic/model/rsvp_bas_data_query.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/backup/rsvp_cor_ha_rbackup_nbr.h"
-#include "core/detour/rsvp_cor_detour.h"
+#include "core/detour/rsvp_cor_detour_loss.h"
 #include "core/hello/rsvp_cor_gr_fsm.h"
 #include "core/hello/rsvp_cor_gr_walk.h"
 #include "core/lsp/rsvp_cor_act.h"

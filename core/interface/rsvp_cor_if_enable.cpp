@@ -10,7 +10,7 @@
 #include "basic/peers/rsvp_bas_cm_restore.h"
 #include "basic/socket/rsvp_bas_socket.h"
 #include "core/backup/rsvp_cor_ha_rbackup_if.h"
-#include "core/detour/rsvp_cor_detour.h"
+#include "core/detour/rsvp_cor_detour_job.h"
 #include "core/interface/rsvp_cor_if.h"
 #include "core/interface/rsvp_cor_if_job.h"
 #include "core/reliable/rsvp_cor_auth_cfg.h"

@@ -20,7 +20,11 @@
 #include "core/config/rsvp_cor_cfg.h"
 #include "core/detour/rsvp_cor_detour.h"
 #include "core/detour/rsvp_cor_detour_cspf.h"
-#include "core/detour/rsvp_cor_detour_form.h"
+#include "core/detour/rsvp_cor_detour_loss.h"
+#include "core/detour/rsvp_cor_detour_main.h"
+#include "core/detour/rsvp_cor_detour_recv.h"
+#include "core/detour/rsvp_cor_detour_tear.h"
+#include "core/detour/rsvp_cor_detour_xc.h"
 #include "core/lsp/rsvp_cor_act.h"
 #include "core/lsp/rsvp_cor_act_outcome.h"
 #include "core/lsp/rsvp_cor_act_tc.h"
@@ -46,7 +50,6 @@
 static constexpr RSVP_SOURCE_S kSource{1216, "rsvp_cor_act_route"};
 
 #define CSPF_SEND_FAILED "Send msg to CSPF failed(ErrCode = %u).\r\n"
-#define CSPF_DECODE_FAILED "Decode Failed, No need to continue processing the cspf tc action(ErrCode = %u).\r\n"
 
 static uint32_t SendNoRoute(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
@@ -74,7 +77,7 @@ static uint32_t JoinOutBranch(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 static RSVP_DOWNSTREAM_FAULT JoinDownstreamNbr(RSVP_PSB_S *psb, bool isQueried, RSVP_LOCAL_DATA_S *local)
 {
     if (const RSVP_PSB_NBR_NODE_S *node = RSVP_GetPsbNbrNodeFromDownStreamNbrPsb(psb, local)) {
-        if (!isQueried || (node->FrrRole & RSVP_ROLE_MAIN) != 0)
+        if ((!isQueried && !RSVP_IsDetourNode(node)) || (node->FrrRole & RSVP_ROLE_MAIN) != 0)
             return RSVP_DOWNSTREAM_OK;
         RSVP_TRACE(RSVP_DBG_ERROR, "DownStreamNbr role is wrong!(role=%d, outif=0x%x)", node->FrrRole, node->IfIndex);
         return RSVP_DOWNSTREAM_WRONG_ROLE;
@@ -167,15 +170,10 @@ static uint32_t FollowRoute(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *local)
 
 // The query
 
-static bool IsInDetourXc(const RSVP_PSB_NBR_NODE_S *node)
-{
-    return node && (node->FrrRole & RSVP_ROLE_DETOUR_XC) != 0;
-}
-
 static uint32_t AskCspf(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *upNode, RSVP_LOCAL_DATA_S *local)
 {
     uint32_t ret;
-    if (IsInDetourXc(upNode)) {
+    if (RSVP_IsInDetourXc(upNode)) {
         RSVP_TRACE(RSVP_DBG_PATH, "Query CSPF For Detour Transit\r\n");
         ret = RSVP_SendMsgToCspfCalcDetourTransitPath(psb, upNode, local);
     } else {
@@ -196,6 +194,8 @@ static uint32_t AskRouteManager(RSVP_TC_ACTION_S *action, RSVP_PSB_NBR_NODE_S *u
         return RSVP_ProcRMQueryRoute(psb, upNode, local);
     }
     RSVP_TRACE(RSVP_DBG_ERROR, "RM is not apply service.\r\n");
+    if (RSVP_IsInDetourXc(upNode)) // it is refused where the action ends
+        return RSVP_ERR;
     RSVP_RecordLspDownReason(psb, RSVP_LASTERR_QUERY_ROUTE_FAIL, psb->OutIfAddr, local);
     return SendNoRoute(psb, local);
 }
@@ -222,6 +222,16 @@ uint32_t RSVP_TcStartQueryRoute(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *loc
 }
 
 // The answer
+
+uint32_t RSVP_CheckCspfAnswerDecoded(const RSVP_CSPF_ROUTE_RSP_S *answer, RSVP_LOCAL_DATA_S *local)
+{
+    if (!answer)
+        return RSVP_FAIL("Decode Failed, No path info.\r\n");
+    if (answer->decodeResult != RSVP_OK)
+        return RSVP_FAIL("Decode Failed, No need to continue processing the cspf tc action(ErrCode = %u).\r\n",
+                         answer->decodeResult);
+    return RSVP_OK;
+}
 
 uint32_t RSVP_TcContinueQueryRoute(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *local)
 {
@@ -252,7 +262,7 @@ static uint32_t FollowDetourRoute(uint32_t ret, RSVP_PSB_S *psb, RSVP_PSB_NBR_NO
     const RSVP_DETOUR_XC_S *xc = RSVP_GetDetourXc(psb, downNode->DetourXCIndex, local);
     if (!xc)
         return RSVP_ASSERT("a routed detour without its cross-connect");
-    if (downNode->ResvState == 1 && xc->ucResvState == 1)
+    if (RSVP_IsConnectedTo(xc, downNode))
         return RSVP_ProDetourLspUp(psb, downNode, downNode->DetourXCIndex, local);
     return RSVP_CoreProcDetourPsbResvSuceess(psb, upNode, downNode, local);
 }
@@ -310,7 +320,7 @@ uint32_t RSVP_TcProcQueryRouteFail(RSVP_PSB_S *psb, const RSVP_CSPF_ROUTE_RSP_S 
     uint32_t ownAddr = psb->OutIfAddr != 0 ? psb->OutIfAddr : psb->InIfAddr;
     RSVP_RecordLspDownReason(psb, downReason,
                              answer->result == RSVP_CSPF_LOOPBACK_CONFLICT ? answer->errorParam : ownAddr, local);
-    if (IsInDetourXc(upNode))
+    if (RSVP_IsInDetourXc(upNode))
         return RSVP_SendDetourPathErrMsg(psb, upNode, nullptr, code, value, local);
     return RSVP_SendPathErrMsgByPsb(psb, code, value, 0, local);
 }
@@ -339,7 +349,7 @@ static uint32_t FollowComputedRoute(RSVP_TC_ACTION_S *action, RSVP_PSB_NBR_NODE_
     psb->reQueryCount = 0;
     if (psb->reQueryTimer != 0)
         return RSVP_ASSERT("a route for a PSB that waits to ask again");
-    if (IsInDetourXc(upNode))
+    if (RSVP_IsInDetourXc(upNode))
         return RSVP_ProcCspfQueryRouteInDetour(psb, answer, upNode, local);
     if (RSVP_IsReEvaluating(psb)) {
         RSVP_CheckPreferPathForInterAreaReopt(answer, psb, local);
@@ -364,8 +374,8 @@ uint32_t RSVP_TcContinueCspfQueryRoute(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA
         return RSVP_ERR;
     RSVP_PSB_S *psb = action->psb;
     const RSVP_CSPF_ROUTE_RSP_S *answer = action->cspfRoute;
-    if (answer->decodeResult != RSVP_OK)
-        return RSVP_FAIL(CSPF_DECODE_FAILED, answer->decodeResult);
+    if (RSVP_CheckCspfAnswerDecoded(answer, local) != RSVP_OK)
+        return RSVP_ERR;
 
     const RSVP_NBR_S *upNbr = RSVP_GetNbr(&action->nbrKey.localAddr, &action->nbrKey.nbrAddr, local);
     if (!upNbr) {
@@ -456,13 +466,11 @@ static uint32_t ApplyFinalPath(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *loca
         return RSVP_FAIL("Get Nbr Node fail");
 
     const RSVP_CSPF_ROUTE_RSP_S *answer = action->cspfRoute;
-    if (!answer)
-        return RSVP_FAIL("Decode Failed, No path info.\r\n");
-    if (answer->decodeResult != RSVP_OK)
-        return RSVP_FAIL(CSPF_DECODE_FAILED, answer->decodeResult);
+    if (RSVP_CheckCspfAnswerDecoded(answer, local) != RSVP_OK)
+        return RSVP_ERR;
     if (answer->hopCount == 0) {
         RSVP_TRACE(RSVP_DBG_PATH, "The Detour Computation result given by CSPF contains Zero Er hops");
-        return RSVP_OK;
+        return upNode ? RSVP_OK : RSVP_ERR; // only an input ends the wait of a PLR
     }
     if (action->queryKind != RSVP_QUERY_FINAL_PATH)
         return RSVP_ERR;
@@ -484,10 +492,8 @@ uint32_t RSVP_TcContinueQueryDetourFinalPath(RSVP_TC_ACTION_S *action, RSVP_LOCA
         return ret;
     if (psb->mainXc)
         RSVP_Free(&psb->mainXc->pendingRoute, local);
-    if (ret == RSVP_OK || action->nbrKey.nbrAddr == 0)
-        return ret;
-    if (RSVP_PSB_NBR_NODE_S *upNode = RSVP_GetPsbUpStreamNbrNode(psb, &action->nbrKey, local))
-        RSVP_SendDetourPathErrMsg(psb, upNode, nullptr, RSVP_ERR_ROUTING, RSVP_ROUTING_NO_ROUTE, local);
+    if (ret != RSVP_OK)
+        RSVP_DetourQueryFailed(psb, action->nbrKey, local);
     return ret;
 }
 

@@ -54,3 +54,5 @@ uint32_t RSVP_TcContinueQueryDetourFinalPath(RSVP_TC_ACTION_S *action, RSVP_LOCA
 // Lets a PSB's query start again. The parameter is an owned copy of its leaf key.
 uint32_t RSVP_ProcReQueryRouteTimer(void *param, RSVP_LOCAL_DATA_S *local);
 void RSVP_TcProcReQueryRoute(void *param, RSVP_LOCAL_DATA_S *local);
+
+uint32_t RSVP_CheckCspfAnswerDecoded(const RSVP_CSPF_ROUTE_RSP_S *answer, RSVP_LOCAL_DATA_S *local); // may be null

@@ -47,3 +47,7 @@ uint32_t RSVP_MonitorProcOneTcAction(RSVP_SESSIONENTRY_S *session, const RSVP_S2
                                      RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DeleteTcActionMonitorTimer(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DeleteTcActionMonitorTreeAndTimer(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local);
+
+// It serves a detour, or the one that begins here: when it fails, the LSP itself stays.
+bool RSVP_IsDetourAction(const RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *local);
+bool RSVP_IsOwnDetourQuery(const RSVP_TC_ACTION_S *action);

@@ -21,7 +21,7 @@
 #include "core/bfd/rsvp_cor_bfd_sessionm.h"
 #include "core/bfd/rsvp_cor_bfd_sighandler.h"
 #include "core/bfd/rsvp_cor_bfd_subsm.h"
-#include "core/detour/rsvp_cor_detour_form.h"
+#include "core/detour/rsvp_cor_detour_tear.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/hello/rsvp_cor_hello.h"

@@ -13,7 +13,7 @@
 #include "basic/model/rsvp_bas_data_walk.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
 #include "core/backup/rsvp_cor_ha_rbackup.h"
-#include "core/detour/rsvp_cor_detour.h"
+#include "core/detour/rsvp_cor_detour_job.h"
 #include "core/lsp/rsvp_cor_act.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/lsp/rsvp_cor_lsp_frr.h"

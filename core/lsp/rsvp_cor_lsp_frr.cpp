@@ -21,7 +21,7 @@
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/bypass/rsvp_cor_frr_p2mp.h"
-#include "core/detour/rsvp_cor_detour.h"
+#include "core/detour/rsvp_cor_detour_loss.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/lsp/rsvp_cor_lsp_path.h"
@@ -104,19 +104,24 @@ uint32_t RSVP_GetBypassPathHopInfo(const RSVP_PSB_S *psb, char *text, uint32_t s
     return RSVP_OK;
 }
 
-static void LogSwitchEvent(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+void RSVP_LogFrrSwitchEvent(const RSVP_PSB_S *psb, const RSVP_SESSION_KEY_S &bypass, const char *route, uint32_t kind,
+                            RSVP_LOCAL_DATA_S *local)
 {
     constexpr uint32_t kFrrSwitchEvent = 0x0906100F;
-    char route[1024] = "";
     char type[16] = "";
-    RSVP_GetBypassPathHopInfo(psb, route, sizeof(route), local);
     RSVP_GetFrrTunnelType(psb, type, sizeof(type), local);
     const RSVP_S2L_LEAF_KEY_S &key = psb->leafKey;
-    const RSVP_SESSION_KEY_S &bypass = psb->frrInfo->bypassKey;
     SSP_EventLog(local->RsvpCid, kFrrSwitchEvent, "%u%u%_T_4%_T_4%d%d%u%u%_T_4%_T_4%s%_T_4%s%u%_T_4%u", key.tunnelId,
                  key.lspId, key.sender, key.subLsp.leafDest, 1, 1, bypass.tunnelId, 0u, bypass.tunnelExtId,
                  bypass.destination, type, psb->OutIfIndex, route, key.subLsp.subGroupId, key.subLsp.subGroupOrigId,
-                 1u);
+                 kind);
+}
+
+static void LogSwitchEvent(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    char route[1024] = "";
+    RSVP_GetBypassPathHopInfo(psb, route, sizeof(route), local);
+    RSVP_LogFrrSwitchEvent(psb, psb->frrInfo->bypassKey, route, RSVP_SWITCHED_TO_BYPASS, local);
 }
 
 // The PLR

@@ -31,3 +31,7 @@ uint32_t RSVP_GetFrrTunnelType(const RSVP_PSB_S *psb, char *text, uint32_t size,
 
 // The MP: a Path with the PLR as its sender makes the PLR the PSB's upstream neighbour.
 uint32_t RSVP_ProcMpInUse(const RSVP_COMM_MSG_S *path, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+
+enum : uint32_t { RSVP_SWITCHED_TO_BYPASS = 1, RSVP_SWITCHED_TO_DETOUR = 2 };
+void RSVP_LogFrrSwitchEvent(const RSVP_PSB_S *psb, const RSVP_SESSION_KEY_S &bypass, const char *route, uint32_t kind,
+                            RSVP_LOCAL_DATA_S *local);

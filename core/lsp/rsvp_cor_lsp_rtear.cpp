@@ -19,7 +19,7 @@
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/bypass/rsvp_cor_frr_p2mp.h"
 #include "core/bypass/rsvp_cor_frr_unbind.h"
-#include "core/detour/rsvp_cor_detour.h"
+#include "core/detour/rsvp_cor_detour_recv.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_act_outcome.h"
 #include "core/lsp/rsvp_cor_act_tc.h"
@@ -176,7 +176,7 @@ uint32_t RSVP_CoreProcS2LResvTearMsg(RSVP_LSP_NODE_S *lsp, const RSVP_S2L_SUB_LS
     const RSVP_RESVTEAR_PART_S &tear = msg->resvTear;
     const RSVP_NBR_KEY_S hop{msg->inIfAddr, tear.hop.address};
     const uint32_t sender = filter->filterSpec.sender;
-    if (RSVP_IsDetourMatter(psb, RSVP_GetPsbDownStreamNbrNode(psb, &hop, local)))
+    if (RSVP_HasDetourHops(psb) || RSVP_IsDetourMatter(psb, RSVP_GetPsbDownStreamNbrNode(psb, &hop, local)))
         return RSVP_CoreProcDetourResvtear(msg, psb, filter, local);
     if (!IsFromNextHop(psb, tear.hop, sender, local))
         return RSVP_ERR;

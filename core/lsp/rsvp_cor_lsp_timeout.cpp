@@ -11,7 +11,7 @@
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_reason.h"
-#include "core/detour/rsvp_cor_detour.h"
+#include "core/detour/rsvp_cor_detour_loss.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/path/rsvp_cor_ptear_queue.h"
 #include "include/rsvp_count.h"
@@ -140,12 +140,12 @@ uint32_t RSVP_DeletePsbNbrWhenTimeOut(const RSVP_TIMEOUT_CTX_S *ctx, RSVP_PSB_S 
         RSVP_CountUp(local->lsp.timeoutAtMp);
         return RSVP_OK;
     }
-    if (!ctx->nbr)
-        return RSVP_ERR;
 
     bool isUpstream = ctx->type == RSVP_STATE_PATH;
-    RSVP_PSB_NBR_NODE_S *node = isUpstream ? RSVP_GetPsbUpStreamNbrNode(psb, &ctx->nbr->key, local)
-                                           : RSVP_GetPsbDownStreamNbrNode(psb, &ctx->nbr->key, local);
+    auto findNode = isUpstream ? RSVP_GetPsbUpStreamNbrNode : RSVP_GetPsbDownStreamNbrNode;
+    RSVP_PSB_NBR_NODE_S *node = ctx->nbr ? findNode(psb, &ctx->nbr->key, local) : nullptr;
+    if (!node && RSVP_HasDetourHops(psb)) // that hop has been dealt with
+        return RSVP_OK;
     if (!RSVP_IsDetourMatter(psb, node))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_PATHTEAR, "Psb one nbr timeout(Src: 0x%x, Dest: 0x%x, TunnelId: %u, LspId: %u, Peer:0x%x).\r\n",

@@ -9,7 +9,7 @@
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_reason.h"
 #include "core/config/rsvp_cor_dste.h"
-#include "core/detour/rsvp_cor_detour_form.h"
+#include "core/detour/rsvp_cor_detour_tear.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/interface/rsvp_cor_loopback.h"
 #include "core/lsp/rsvp_cor_act_route.h"
@@ -302,6 +302,12 @@ static uint32_t RoutePsb(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, const 
     return ret;
 }
 
+uint32_t RSVP_StartMainPsb(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, const RSVP_S2L_DESC_NODE_S *s2l,
+                           RSVP_LOCAL_DATA_S *local)
+{
+    return PreparePsb(msg, *psbRef, s2l, local) == RSVP_OK ? RoutePsb(msg, psbRef, s2l, local) : RSVP_ERR;
+}
+
 // Deletes what there is of a refused PSB and passes the result on.
 static uint32_t Discard(RSVP_PSB_S *psb, uint32_t result, RSVP_LOCAL_DATA_S *local)
 {
@@ -342,11 +348,10 @@ uint32_t RSVP_CoreProcNewPsb(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, const R
     }
     RSVP_TRACE(RSVP_DBG_PATH, "Rsvp created new psb.\r\n" RSVP_PSB_FMT, RSVP_PSB_ARGS(psb));
 
-    if (PreparePsb(msg, psb, s2l, local) != RSVP_OK)
-        return Discard(psb, RSVP_ERR, local);
     if (RSVP_IsPresent(msg, RSVP_HAS_DETOUR))
-        return RouteDetour(msg, psb, s2l, local);
-    ret = RoutePsb(msg, &psb, s2l, local);
+        return PreparePsb(msg, psb, s2l, local) == RSVP_OK ? RouteDetour(msg, psb, s2l, local)
+                                                           : Discard(psb, RSVP_ERR, local);
+    ret = RSVP_StartMainPsb(msg, &psb, s2l, local);
     return ret == RSVP_OK ? RSVP_OK : Discard(psb, ret, local);
 }
 

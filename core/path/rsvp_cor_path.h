@@ -39,3 +39,7 @@ uint32_t RSVP_CoreProcUpdatePsbForNoUp(RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef
 uint32_t RSVP_CoreCheckNeedCreateNewPsb(const RSVP_PSB_S *psb, uint8_t isSamePath, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CoreCheckEgressNeedCreateNewPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CoreCheckTransitNeedCreateNewPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+
+// A filled PSB asks for its route or reservation. After a failure the caller removes what is left of it.
+uint32_t RSVP_StartMainPsb(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, const RSVP_S2L_DESC_NODE_S *s2l,
+                           RSVP_LOCAL_DATA_S *local);

@@ -9,8 +9,8 @@
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_reason.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
-#include "core/detour/rsvp_cor_detour.h"
 #include "core/detour/rsvp_cor_detour_cspf.h"
+#include "core/detour/rsvp_cor_detour_xc.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/path/rsvp_cor_path_ero.h"
 #include "core/path/rsvp_cor_path_obj.h"
@@ -122,6 +122,11 @@ static uint32_t CheckHops(const RSVP_CSPF_ROUTE_RSP_S *answer, const ROUTED_S &r
     return RSVP_ERR;
 }
 
+const char *RSVP_OutIfFault(const RSVP_IFENTRY_S *outIf)
+{
+    return !outIf->teLinkEnable ? "no mpls te." : !outIf->rsvpEnable ? "no rsvp-te" : "is down.";
+}
+
 static uint32_t CheckExit(const RSVP_CSPF_ROUTE_RSP_S *answer, const ROUTED_S &routed, const RSVP_ROUTE_EXIT_S &exit,
                           uint32_t remoteCount, RSVP_LOCAL_DATA_S *local)
 {
@@ -132,9 +137,8 @@ static uint32_t CheckExit(const RSVP_CSPF_ROUTE_RSP_S *answer, const ROUTED_S &r
     const RSVP_IFENTRY_S *outIf = exit.outIf;
     if (outIf && !RSVP_IsUsableOutIf(outIf)) {
         *routed.outIfAddr = outIf->MainIpAddr;
-        const char *fault = !outIf->teLinkEnable ? "no mpls te." : !outIf->rsvpEnable ? "no rsvp-te" : "is down.";
         return REFUSE_ANSWER(routed, outIf->IfIndex, "After cspf calculate, outifindex(0x%x) %s", outIf->IfIndex,
-                             fault);
+                             RSVP_OutIfFault(outIf));
     }
     if (outIf && exit.nextHop != 0)
         return RSVP_OK;
@@ -233,19 +237,14 @@ static void ReplaceReceivedEro(RSVP_UPSTREAM_DETOUR_INFO_S *detour, RSVP_ERO_INF
     RSVP_Free(&ero, local);
 }
 
-uint32_t RSVP_CreateDStreamPsbNbrNodeDetourInfo(RSVP_PSB_NBR_NODE_S *upNode, RSVP_PSB_NBR_NODE_S *downNode,
-                                                const RSVP_IFENTRY_S *outIf, RSVP_ERO_INFO_S *ero, uint32_t nextHop,
-                                                RSVP_LOCAL_DATA_S *local)
+RSVP_DOWNSTREAM_DETOUR_INFO_S *RSVP_NewDownStreamDetourInfo(const RSVP_IFENTRY_S *outIf, RSVP_ERO_INFO_S *ero,
+                                                            uint32_t nextHop, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({downNode, outIf, local})) {
-        RSVP_Free(&ero, local);
-        return RSVP_ERR;
-    }
     auto *detour = RSVP_New<RSVP_DOWNSTREAM_DETOUR_INFO_S>(RSVP_MEM_DETOUR, local);
     if (!detour) {
         RSVP_TRACE(RSVP_DBG_ERROR, "Memory shortage.");
         RSVP_Free(&ero, local);
-        return RSVP_NO_MEMORY;
+        return nullptr;
     }
     RSVP_InitDownStreamDetourInfo(detour);
     detour->OutIfIndex = outIf->IfIndex;
@@ -254,6 +253,20 @@ uint32_t RSVP_CreateDStreamPsbNbrNodeDetourInfo(RSVP_PSB_NBR_NODE_S *upNode, RSV
     detour->nmPid = outIf->ownerPid;
     detour->LabelFromDownStream = RSVP_NONE;
     detour->ero = ero;
+    return detour;
+}
+
+uint32_t RSVP_CreateDStreamPsbNbrNodeDetourInfo(RSVP_PSB_NBR_NODE_S *upNode, RSVP_PSB_NBR_NODE_S *downNode,
+                                                const RSVP_IFENTRY_S *outIf, RSVP_ERO_INFO_S *ero, uint32_t nextHop,
+                                                RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({downNode, outIf, local})) {
+        RSVP_Free(&ero, local);
+        return RSVP_ERR;
+    }
+    RSVP_DOWNSTREAM_DETOUR_INFO_S *detour = RSVP_NewDownStreamDetourInfo(outIf, ero, nextHop, local);
+    if (!detour)
+        return RSVP_NO_MEMORY;
     if (downNode->downDetour)
         RSVP_FreeDownStreamDetourInfo(&downNode->downDetour, local);
     downNode->downDetour = detour;

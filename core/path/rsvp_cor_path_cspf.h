@@ -35,3 +35,8 @@ uint32_t RSVP_CheckOutifAndNexthopValid(const RSVP_CSPF_ROUTE_RSP_S *answer, RSV
 uint32_t RSVP_CreateDStreamPsbNbrNodeDetourInfo(RSVP_PSB_NBR_NODE_S *upNode, RSVP_PSB_NBR_NODE_S *downNode,
                                                 const RSVP_IFENTRY_S *outIf, RSVP_ERO_INFO_S *ero, uint32_t nextHop,
                                                 RSVP_LOCAL_DATA_S *local);
+// The record alone. Takes 'ero' over, also when memory is short.
+RSVP_DOWNSTREAM_DETOUR_INFO_S *RSVP_NewDownStreamDetourInfo(const RSVP_IFENTRY_S *outIf, RSVP_ERO_INFO_S *ero,
+                                                            uint32_t nextHop, RSVP_LOCAL_DATA_S *local);
+
+const char *RSVP_OutIfFault(const RSVP_IFENTRY_S *outIf); // why it is not usable, for the log

@@ -13,9 +13,12 @@
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_route.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
-#include "core/detour/rsvp_cor_detour.h"
 #include "core/detour/rsvp_cor_detour_cspf.h"
-#include "core/detour/rsvp_cor_detour_form.h"
+#include "core/detour/rsvp_cor_detour_loss.h"
+#include "core/detour/rsvp_cor_detour_path.h"
+#include "core/detour/rsvp_cor_detour_resv.h"
+#include "core/detour/rsvp_cor_detour_tear.h"
+#include "core/detour/rsvp_cor_detour_xc.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/hello/rsvp_cor_gr_path.h"
 #include "core/lsp/rsvp_cor_lsp.h"
@@ -209,11 +212,10 @@ void RSVP_UpdateCommonObjInDetourPsb(const RSVP_COMM_MSG_S *msg, RSVP_PSB_NBR_NO
 
 bool RSVP_RefreshOwnDetourPath(RSVP_PSB_S *psb, bool isOnlyWhenUp, RSVP_LOCAL_DATA_S *local)
 {
-    RSVP_PSB_NBR_NODE_S *downNode =
-        psb->mainXc ? RSVP_GetPsbDownStreamNbrNode(psb, &psb->mainXc->downKey, local) : nullptr;
+    RSVP_PSB_NBR_NODE_S *downNode = RSVP_OwnDetourNode(psb);
     if (!downNode || !RSVP_IsDetourNode(downNode) || (isOnlyWhenUp && !downNode->ResvState))
         return false;
-    RSVP_SendDetourPathMsg(psb, RSVP_GetUpStreamNbrNodeByDownStream(psb, downNode, local), downNode, local);
+    RSVP_ResendDetourPath(psb, downNode, local);
     return true;
 }
 
@@ -462,11 +464,8 @@ uint32_t RSVP_DeleteDetourLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({psb, local}))
         return RSVP_ERR;
     for (RSVP_PSB_NBR_NODE_S &downNode : psb->stDownStreamNbrTree) {
-        if (!RSVP_IsDetourNode(&downNode))
-            continue;
-        RSVP_SendDetourPathTearMsg(nullptr, psb, nullptr, &downNode, local);
-        if ((downNode.FrrRole & RSVP_ROLE_DETOUR_XC) == 0) // else its cross-connect releases it
-            RSVP_SendReleaseMsgToLsc(psb, RSVP_XC_OUT_SEGMENT, &downNode, local);
+        if (RSVP_IsDetourNode(&downNode))
+            RSVP_SendDetourPathTearMsg(nullptr, psb, nullptr, &downNode, local);
     }
     for (RSVP_PSB_NBR_NODE_S &upNode : psb->upNbrTree)
         if (RSVP_IsDetourNode(&upNode))

@@ -230,8 +230,8 @@ bool RSVP_IsPsbLimitReached(const RSVP_LOCAL_DATA_S *local)
     return local->lsp.PafTotalLspNum != 0 && local->model.totalPsbCount >= local->lsp.PafTotalLspNum;
 }
 
-static uint32_t FillMainPsb(RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE_S *s2l, RSVP_PSB_S *psb,
-                            RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_FillMainPsb(RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE_S *s2l, RSVP_PSB_S *psb,
+                          RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_FillPathInfoInPsb(msg, s2l, psb, local) != RSVP_OK ||
         SetIncomingSide(msg, s2l->ero, psb, local) != RSVP_OK || RSVP_LinkMainUpstream(psb, local) != RSVP_OK)
@@ -267,7 +267,7 @@ uint32_t RSVP_PathCreatePsb(RSVP_COMM_MSG_S *msg, RSVP_PSB_S **out, RSVP_LSP_NOD
     RSVP_CountPsb(psb, local);
 
     if (!RSVP_IsPresent(msg, RSVP_HAS_DETOUR))
-        return FillMainPsb(msg, s2l, psb, local);
+        return RSVP_FillMainPsb(msg, s2l, psb, local);
     if (RSVP_IsLocalAddr(s2l->destination, local)) // nothing is here to merge with
         return RSVP_FAIL("Error:RSVP receive detour path msg when no main lsp at Egress!");
     return RSVP_FillPathInfoInDetourPsb(msg, psb, local);

@@ -30,3 +30,7 @@ uint32_t RSVP_ProcPidChange(RSVP_PSB_S *psb, uint32_t newPid, RSVP_LOCAL_DATA_S 
 
 uint32_t RSVP_FillBwExtInLspNode(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_FillProtectionInLspNode(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local);
+
+// What the Path of the LSP itself gives a new PSB, or one that only detours held so far.
+uint32_t RSVP_FillMainPsb(RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE_S *s2l, RSVP_PSB_S *psb,
+                          RSVP_LOCAL_DATA_S *local);

@@ -13,7 +13,7 @@
 #include "basic/peers/rsvp_bas_cm.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
 #include "basic/tunnel/rsvp_bas_tem_msg.h"
-#include "core/detour/rsvp_cor_detour_form.h"
+#include "core/detour/rsvp_cor_detour_resv.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
 #include "core/path/rsvp_cor_path_detour.h"
@@ -77,8 +77,7 @@ uint32_t RSVP_GetPathFinalMtu(const RSVP_PSB_S *psb, uint32_t *mtu, const RSVP_P
 
 // Objects
 
-// Marks the object in the message when the PSB or LSP node holds it.
-static bool Carry(RSVP_COMM_MSG_S *msg, const RSVP_OBJECT_SET_S &held, uint32_t object)
+bool RSVP_CarryObject(RSVP_COMM_MSG_S *msg, const RSVP_OBJECT_SET_S &held, uint32_t object)
 {
     if (!RSVP_HasObject(held, object))
         return false;
@@ -109,15 +108,15 @@ uint32_t RSVP_FillStableInfoInPathMsg(RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, boo
     path.labelRequest = lsp->labelRequest;
     RSVP_MarkPresent(msg, RSVP_HAS_TIME_VALUES | RSVP_HAS_SESSION | RSVP_HAS_SENDER_TSPEC | RSVP_HAS_LABEL_REQUEST);
 
-    if (Carry(msg, psb->pathObjects, RSVP_HAS_SESSION_ATTRIBUTE)) {
+    if (RSVP_CarryObject(msg, psb->pathObjects, RSVP_HAS_SESSION_ATTRIBUTE)) {
         const RSVP_SESSION_ATTR_S *attr = RSVP_GetSessionAttrib(psb, local);
         if (RSVP_AnyNull({attr}))
             return RSVP_ERR;
         RSVP_CopySessionAttr(&path.sessionAttr.head, attr);
     }
-    if (Carry(msg, lsp->pathObjects, RSVP_HAS_CLASSTYPE))
+    if (RSVP_CarryObject(msg, lsp->pathObjects, RSVP_HAS_CLASSTYPE))
         path.classType = lsp->classType;
-    if (lsp->adspec && Carry(msg, lsp->pathObjects, RSVP_HAS_ADSPEC)) {
+    if (lsp->adspec && RSVP_CarryObject(msg, lsp->pathObjects, RSVP_HAS_ADSPEC)) {
         path.adspec = *lsp->adspec;
         uint32_t &mtu = path.adspec.generalParams[RSVP_ADSPEC_MTU].value;
         mtu = psb->pathMtu;
@@ -126,7 +125,7 @@ uint32_t RSVP_FillStableInfoInPathMsg(RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, boo
     }
     if (RSVP_HasObject(psb->pathObjects, RSVP_HAS_UNKNOWN) && RSVP_AddUnknownObjInPathMsg(msg, psb, local) != RSVP_OK)
         return RSVP_ERR;
-    if (lsp->protection && Carry(msg, lsp->pathObjects, RSVP_HAS_PROTECTION))
+    if (lsp->protection && RSVP_CarryObject(msg, lsp->pathObjects, RSVP_HAS_PROTECTION))
         path.protection = *lsp->protection;
     if (RSVP_IsGmpls(psb) && lsp->gmpls)
         RSVP_AddGmplsInfoInPathMsg(msg, psb, local);
@@ -138,16 +137,16 @@ uint32_t RSVP_FormPsbInfoInPathMsg(RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, RSVP_L
     if (RSVP_AnyNull({psb, msg, local}))
         return RSVP_ERR;
     RSVP_PATH_PART_S &path = msg->path;
-    if (Carry(msg, psb->pathObjects, RSVP_HAS_LSP_TYPE)) {
+    if (RSVP_CarryObject(msg, psb->pathObjects, RSVP_HAS_LSP_TYPE)) {
         path.lspType = psb->lspType;
         path.isCompatLspType =
             RSVP_IsIngress(psb) ? (local->config.CapFlag & RSVP_CAP_CRC_CLASS) != 0 : psb->CrcCompatibleFlag != 0;
         RSVP_TRACE(RSVP_DBG_PATH, "[CRC enc] lsp type object:%u, crcCompatibleFlag:%u, lsr role %u", path.lspType,
                    path.isCompatLspType, psb->LsrRole);
     }
-    if (Carry(msg, psb->pathObjects, RSVP_HAS_PATH_CHECK))
+    if (RSVP_CarryObject(msg, psb->pathObjects, RSVP_HAS_PATH_CHECK))
         path.pathCheck = {psb->pathCheckLeft, psb->pathCheckRight, static_cast<uint8_t>(psb->lspType)};
-    if (Carry(msg, psb->pathObjects, RSVP_HAS_DIAGNOSE)) {
+    if (RSVP_CarryObject(msg, psb->pathObjects, RSVP_HAS_DIAGNOSE)) {
         path.orluAbility = psb->OrluAbility;
         path.orluControl = psb->orluFlags & RSVP_ORLU_LEFT_OUT;
         RSVP_TRACE(RSVP_DBG_PATH, "orlu ability object:%u, and form psb info in path msg, set don't carry orlu flag:%u",
@@ -281,7 +280,7 @@ uint32_t RSVP_FormPathMsg(RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA
                          RSVP_LEAF_ARGS(psb->leafKey));
 
     RSVP_PATH_PART_S &path = msg->path;
-    if (Carry(msg, psb->lsp->pathObjects, RSVP_HAS_FAST_REROUTE))
+    if (RSVP_CarryObject(msg, psb->lsp->pathObjects, RSVP_HAS_FAST_REROUTE))
         path.fastReroute = psb->lsp->fastReroute;
     RSVP_GetSenderTemplateByPsb(psb, &path.senderTemplate, RSVP_TO_DOWNSTREAM, local);
     RSVP_MarkPresent(msg, RSVP_HAS_SENDER_TEMPLATE);
@@ -293,7 +292,7 @@ uint32_t RSVP_FormPathMsg(RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA
     if (ret != RSVP_OK)
         return RSVP_FAIL("Filling RRO In Path Msg is Failed(ErrCode = %u)(" RSVP_S2L_FMT ").", ret,
                          RSVP_LEAF_ARGS(psb->leafKey));
-    if (Carry(msg, psb->pathObjects, RSVP_HAS_RECOVERY_LABEL))
+    if (RSVP_CarryObject(msg, psb->pathObjects, RSVP_HAS_RECOVERY_LABEL))
         path.recoveryLabel = psb->recoveryLabel;
     RSVP_FormPsbInfoInPathMsg(psb, msg, local);
 

@@ -1,6 +1,7 @@
 // The Path that a PSB sends downstream: formed object by object, encoded and handed to the neighbour side.
 #pragma once
 #include "include/rsvp_fwd.h"
+#include "include/rsvp_type_object.h"
 
 // Nothing until the PSB is reserved. The egress reports to the tunnel manager and returns that result; elsewhere the
 // result is RSVP_OK even when the Path could not be sent. The PSB is never deleted.
@@ -25,3 +26,6 @@ uint32_t RSVP_AddUnknownObjInPathMsg(RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb
 // The MTU for the ADSPEC, of the LSP itself or of the detour that leaves by 'detourNode'. 1500 with RSVP_ERR.
 uint32_t RSVP_GetPathFinalMtu(const RSVP_PSB_S *psb, uint32_t *mtu, const RSVP_PSB_NBR_NODE_S *detourNode,
                               RSVP_LOCAL_DATA_S *local);
+
+// Marks the object in the message when the PSB or LSP node holds it.
+bool RSVP_CarryObject(RSVP_COMM_MSG_S *msg, const RSVP_OBJECT_SET_S &held, uint32_t object);

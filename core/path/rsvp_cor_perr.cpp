@@ -18,7 +18,7 @@
 #include "basic/model/rsvp_bas_data_reason.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
-#include "core/detour/rsvp_cor_detour.h"
+#include "core/detour/rsvp_cor_detour_recv.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/maintain/rsvp_cor_msg.h"
@@ -107,25 +107,33 @@ static bool Is(const RSVP_ERROR_SPEC_S *error, uint8_t code, uint16_t value)
 
 // A received PathErr
 
-uint32_t RSVP_SendPathErrMsgToNm(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, const RSVP_ERROR_SPEC_S *error,
-                                 RSVP_LOCAL_DATA_S *local)
+RSVP_MSG_OWNER RSVP_CopyPathErr(const RSVP_COMM_MSG_S *msg, const RSVP_ERROR_SPEC_S &error, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({msg, psb, error, local}))
-        return RSVP_ERR;
     const RSVP_PATHERR_PART_S &received = msg->pathErr;
     RSVP_MSG_OWNER out = RSVP_NewMsg(RSVP_MSG_PATHERR, local);
-    if (!out || RSVP_CopyUnknownObjs(&out->unknownList, &out->mask, msg->unknownList, local) != RSVP_OK)
-        return RSVP_FAIL("Malloc failed.");
-    SetObjects(out.get(), received.session, received.senderTspec, *error);
+    if (!out || RSVP_CopyUnknownObjs(&out->unknownList, &out->mask, msg->unknownList, local) != RSVP_OK) {
+        RSVP_TRACE(RSVP_DBG_ERROR, "Malloc failed.");
+        return {nullptr, local};
+    }
+    SetObjects(out.get(), received.session, received.senderTspec, error);
     RSVP_MarkObject(out->mask, RSVP_HAS_SENDER_TSPEC, RSVP_IsPresent(msg, RSVP_HAS_SENDER_TSPEC));
     out->pathErr.downReason = received.downReason;
     RSVP_MarkObject(out->mask, RSVP_HAS_DOWN_REASON, RSVP_IsPresent(msg, RSVP_HAS_DOWN_REASON));
     for (uint32_t action = 0; action < RSVP_LABEL_SET_ACTIONS; action++) {
         const RSVP_LABEL_SET_S &set = received.labelSets[action];
         if (set.count != 0 && AddLabelSet(out.get(), set, action, local) != RSVP_OK)
-            return RSVP_ERR;
+            return {nullptr, local};
     }
-    return SendUpstream(out.get(), psb, msg, local);
+    return out;
+}
+
+uint32_t RSVP_SendPathErrMsgToNm(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, const RSVP_ERROR_SPEC_S *error,
+                                 RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({msg, psb, error, local}))
+        return RSVP_ERR;
+    RSVP_MSG_OWNER out = RSVP_CopyPathErr(msg, *error, local);
+    return out ? SendUpstream(out.get(), psb, msg, local) : RSVP_ERR;
 }
 
 // The error value of an unknown class or C-Type (RFC 2205 appendix B).
@@ -269,6 +277,8 @@ uint32_t RSVP_CoreProcS2LPathErrMsg(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S 
         return PassToDetours(msg, psb, downNode, local);
     else if ((downNode->FrrRole & RSVP_ROLE_MAIN) != 0 && RSVP_IsOneToOneProtected(psb) && RSVP_IsPlrInUse(psb))
         return RSVP_OK; // the traffic does not go there
+    if (!downNode && RSVP_HasDetourHops(psb))
+        return RSVP_OK; // from a detour that has gone since
 
     // Upstream would believe the flag, coming from here.
     RSVP_ERROR_SPEC_S error = msg->pathErr.errorSpec;
@@ -332,7 +342,7 @@ void RSVP_FormDetourPathErrMsg(RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb, cons
     const RSVP_LSP_NODE_S *lsp = psb->lsp;
     uint32_t errorNode = (downNode ? downNode : upNode)->nbrKey.localAddr;
     SetObjects(msg, lsp->session->key, lsp->senderTspec, {.node = errorNode, .code = code, .value = value});
-    msg->pathErr.senderTemplate = {.cType = RSVP_SENDER_P2P, .sender = lsp->senderAddr, .lspId = lsp->lspId};
+    msg->pathErr.senderTemplate = RSVP_DetourSender(psb);
     RSVP_AddressMsg(msg, upNode->nbrKey, upNode->IfIndex);
 }
 
@@ -456,7 +466,7 @@ uint32_t RSVP_RefuseS2L(const RSVP_COMM_MSG_S *path, const RSVP_S2L_DESC_NODE_S 
     msg->pathErr.senderTemplate = path->path.senderTemplate;
     if (local->config.sendDownReason)
         AddDownReason(msg.get(), ifAddr, local);
-    if (RSVP_IsIngressPathMsg(path, local))
+    if (RSVP_IsIngressPathMsg(path, local) && !path->path.detour) // a detour may pass the ingress
         return RSVP_ReliableSendTemPathErrMsgByPathMsg(path, s2l, msg.get(), local);
     if (path->path.session.cType == RSVP_SESSION_P2MP && NameRefusedLeaves(msg.get(), path, s2l, local) != RSVP_OK)
         return RSVP_FAIL("Malloc failed.");

@@ -1,6 +1,7 @@
 // PathErr (RFC 2205 3.1.7): what the core does with a received one, and those that it originates. At the ingress each
 // becomes a report to the tunnel manager. Codes and values are in include/rsvp_error_spec.h.
 #pragma once
+#include "basic/codec/rsvp_bas_decode_record.h"
 #include "include/rsvp_error_spec.h"
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_type_object.h"
@@ -38,3 +39,6 @@ void RSVP_RecordPathError(const RSVP_ERROR_SPEC_S *error, uint32_t address, uint
 void RSVP_FillErrNodeIP4Addr(RSVP_ERROR_SPEC_S *error, uint32_t errorNode);
 void RSVP_GetS2lLeafKeyFromPathMsg(RSVP_S2L_LEAF_KEY_S *key, const RSVP_COMM_MSG_S *path, RSVP_LOCAL_DATA_S *local);
 void RSVP_SendPathErrMsgHdrByCommMsg(RSVP_COMM_MSG_S *msg, const RSVP_COMM_MSG_S *path, const RSVP_IFENTRY_S *inIf);
+
+// A received PathErr to pass on, without its sender and addresses. Empty when memory is short.
+RSVP_MSG_OWNER RSVP_CopyPathErr(const RSVP_COMM_MSG_S *msg, const RSVP_ERROR_SPEC_S &error, RSVP_LOCAL_DATA_S *local);

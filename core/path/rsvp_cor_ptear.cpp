@@ -15,8 +15,9 @@
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/bypass/rsvp_cor_frr_unbind.h"
-#include "core/detour/rsvp_cor_detour.h"
-#include "core/detour/rsvp_cor_detour_form.h"
+#include "core/detour/rsvp_cor_detour_loss.h"
+#include "core/detour/rsvp_cor_detour_recv.h"
+#include "core/detour/rsvp_cor_detour_tear.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_act_tc.h"
 #include "core/maintain/rsvp_cor_msg.h"
@@ -59,28 +60,40 @@ uint32_t RSVP_FormPathTearMsg(const RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, RSVP_
     return RSVP_OK;
 }
 
+RSVP_MSG_OWNER RSVP_NewPathTear(const RSVP_COMM_MSG_S *received, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_MSG_OWNER msg = RSVP_NewMsg(RSVP_MSG_PATHTEAR, local);
+    if (msg && received) { // when memory is short, the tear matters more than what it carries along
+        msg->pathTear.diagnoseFlag = received->pathTear.diagnoseFlag;
+        RSVP_CopyUnknownObjs(&msg->unknownList, &msg->mask, received->unknownList, local);
+    }
+    return msg;
+}
+
+uint32_t RSVP_EncodePathTear(RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb, bool isOwn, uint16_t *length,
+                             RSVP_LOCAL_DATA_S *local)
+{
+    if (uint32_t ret = RSVP_EncodePacket(msg, length, local); ret != RSVP_OK)
+        return RSVP_FAIL("Encode PathTear Msg Failed(ErrCode = %d).", ret);
+    if (isOwn && !RSVP_IsIngress(psb)) {
+        msg->pathTear.downReason = psb->downReason;
+        RSVP_RecordMsg(RSVP_MSG_PATHTEAR, RSVP_MSG_RECORD_ACTIVE, &psb->leafKey, msg, 0, local);
+    }
+    return RSVP_OK;
+}
+
 uint32_t RSVP_SendPathTearMsgToNm(RSVP_PSB_S *psb, const RSVP_COMM_MSG_S *received, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, local}))
         return RSVP_ERR;
-    RSVP_MSG_OWNER msg = RSVP_NewMsg(RSVP_MSG_PATHTEAR, local);
+    RSVP_MSG_OWNER msg = RSVP_NewPathTear(received, local);
     if (!msg)
         return RSVP_ERR;
-    if (received) { // when memory is short, the tear matters more than what it carries along
-        msg->pathTear.diagnoseFlag = received->pathTear.diagnoseFlag;
-        RSVP_CopyUnknownObjs(&msg->unknownList, &msg->mask, received->unknownList, local);
-    }
-    uint32_t ret = RSVP_FormPathTearMsg(psb, msg.get(), local);
-    if (ret != RSVP_OK)
+    if (uint32_t ret = RSVP_FormPathTearMsg(psb, msg.get(), local); ret != RSVP_OK)
         return RSVP_FAIL("Form PathTear Msg Failed(ErrCode = %d).", ret);
     uint16_t length = 0;
-    ret = RSVP_EncodePacket(msg.get(), &length, local);
-    if (ret != RSVP_OK)
-        return RSVP_FAIL("Encode PathTear Msg Failed(ErrCode = %d).", ret);
-    if (!received && !RSVP_IsIngress(psb)) {
-        msg->pathTear.downReason = psb->downReason;
-        RSVP_RecordMsg(RSVP_MSG_PATHTEAR, RSVP_MSG_RECORD_ACTIVE, &psb->leafKey, msg.get(), 0, local);
-    }
+    if (RSVP_EncodePathTear(msg.get(), psb, !received, &length, local) != RSVP_OK)
+        return RSVP_ERR;
 
     RSVP_DI_TRANS_MSG_S trans;
     RSVP_DI_CoreBuildTransMsgTemplate(&trans, psb, nullptr, local->frame.packetBuffer, RSVP_TRANS_PATHTEAR, length,
@@ -252,7 +265,7 @@ uint32_t RSVP_CoreProcS2LPathTearMsg(const RSVP_COMM_MSG_S *received, RSVP_SESSI
     RSVP_PSB_NBR_NODE_S *upNode = FindUpNode(received, psb, local);
     if (RSVP_IsDetourMatter(psb, upNode))
         return RSVP_CoreProcDetourPathtear(received, psb, upNode, local);
-    if (!upNode && (RSVP_HasObject(psb->pathObjects, RSVP_HAS_DETOUR) || RSVP_IsOneToOneProtected(psb))) {
+    if (!upNode && RSVP_HasDetourHops(psb)) {
         const RSVP_NBR_KEY_S upKey = UpNbrKeyOfTear(received);
         RSVP_DeletePathFromListWhenProcPathTear(session, &upKey, lsp->lspId, local);
         return RSVP_OK;

@@ -1,6 +1,7 @@
 // PathTear (RFC 2205 3.1.5) and the one teardown of a PSB. 'received' is the PathTear that causes a teardown, null for
 // one that begins here; it is only read.
 #pragma once
+#include "basic/codec/rsvp_bas_decode_record.h"
 #include "include/rsvp_fwd.h"
 
 // One S2L sub-LSP of a received PathTear. The caller holds a reference on the LSP node.
@@ -13,3 +14,8 @@ uint32_t RSVP_PathTearPsb(RSVP_PSB_S **psbRef, const RSVP_COMM_MSG_S *received, 
 uint32_t RSVP_SendPathTearMsg(RSVP_PSB_S *psb, const RSVP_COMM_MSG_S *received, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_SendPathTearMsgToNm(RSVP_PSB_S *psb, const RSVP_COMM_MSG_S *received, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_FormPathTearMsg(const RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local); // a prepared one
+
+// Before and after the forming. 'received' is the tear that is passed on, or null; an own tear is recorded.
+RSVP_MSG_OWNER RSVP_NewPathTear(const RSVP_COMM_MSG_S *received, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_EncodePathTear(RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb, bool isOwn, uint16_t *length,
+                             RSVP_LOCAL_DATA_S *local);

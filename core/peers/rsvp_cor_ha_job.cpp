@@ -5,7 +5,7 @@
 #include "core/config/rsvp_cor_cfg_feature.h"
 #include "core/config/rsvp_cor_cfg_lsrid.h"
 #include "core/config/rsvp_cor_dste_cfg.h"
-#include "core/detour/rsvp_cor_detour.h"
+#include "core/detour/rsvp_cor_detour_job.h"
 #include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/hello/rsvp_cor_gshut.h"
 #include "core/hello/rsvp_cor_hello_cfg.h"

@@ -16,7 +16,7 @@
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
-#include "core/detour/rsvp_cor_detour.h"
+#include "core/detour/rsvp_cor_detour_recv.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
 #include "core/maintain/rsvp_cor_lasterr_resv.h"
@@ -71,9 +71,8 @@ uint32_t RSVP_SendResvErrMsgToNm(RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_LOC
     return RSVP_SendTransMsgToNm(&trans, local);
 }
 
-// A ResvErr without its RSVP_HOP, flow descriptor and addresses. Empty when memory is short.
-static RSVP_MSG_OWNER NewResvErr(const RSVP_SESSION_KEY_S &session, const RSVP_STYLE_S &style,
-                                 const RSVP_ERROR_SPEC_S &error, RSVP_LOCAL_DATA_S *local)
+RSVP_MSG_OWNER RSVP_NewResvErr(const RSVP_SESSION_KEY_S &session, const RSVP_STYLE_S &style,
+                               const RSVP_ERROR_SPEC_S &error, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_MSG_OWNER msg = RSVP_NewMsg(RSVP_MSG_RESVERR, local);
     if (!msg) {
@@ -115,7 +114,7 @@ uint32_t RSVP_SendResvErrMsgByRerrMsg(RSVP_PSB_S *psb, const RSVP_COMM_MSG_S *re
     if (!flow || !RSVP_ListFirst(flow->filterList))
         return RSVP_ASSERT("a ResvErr without a filter spec");
 
-    RSVP_MSG_OWNER msg = NewResvErr(part.session, part.style, part.errorSpec, local);
+    RSVP_MSG_OWNER msg = RSVP_NewResvErr(part.session, part.style, part.errorSpec, local);
     if (!msg || DirectDownstream(msg.get(), psb, flow->flowSpec, local) != RSVP_OK ||
         RSVP_AddResvMsgUnknownObj(&received->unknownList, &msg->mask, msg.get(), local) != RSVP_OK)
         return RSVP_ERR;
@@ -135,7 +134,7 @@ uint32_t RSVP_SendResvErrMsgByPsb(RSVP_PSB_S *psb, uint8_t code, uint16_t value,
         return RSVP_ERR;
 
     const RSVP_SESSIONENTRY_S *session = psb->lsp->session;
-    RSVP_MSG_OWNER msg = NewResvErr(session->key, session->style, {local->LsrId, kInPlace, code, value}, local);
+    RSVP_MSG_OWNER msg = RSVP_NewResvErr(session->key, session->style, {local->LsrId, kInPlace, code, value}, local);
     if (!msg || DirectDownstream(msg.get(), psb, psb->lsp->flowSpec, local) != RSVP_OK)
         return RSVP_ERR;
     if (RSVP_IsDownstreamRecorded(psb))
@@ -207,7 +206,7 @@ static uint32_t RefuseFlow(const RSVP_COMM_MSG_S *resv, const RSVP_FLOW_DESC_NOD
         return RSVP_OK;
     }
     const RSVP_ERROR_SPEC_S errorSpec{local->LsrId, kInPlace, error.code, error.value};
-    RSVP_MSG_OWNER msg = NewResvErr(resv->resv.session, resv->resv.style, errorSpec, local);
+    RSVP_MSG_OWNER msg = RSVP_NewResvErr(resv->resv.session, resv->resv.style, errorSpec, local);
     RSVP_FLOW_DESC_NODE_S *flow = msg ? RSVP_AppendFlowDesc(&msg->resv.flowList, refused.flowSpec, local) : nullptr;
     if (!flow)
         return RSVP_ERR;

@@ -1,7 +1,9 @@
 // ResvErr in the core: received, passed on downstream, and originated. The neighbour side's own answers are in
 // core/intake/rsvp_cor_proc_rerr.
 #pragma once
+#include "basic/codec/rsvp_bas_decode_record.h"
 #include "include/rsvp_fwd.h"
+#include "include/rsvp_type_object.h"
 
 // Only the first flow descriptor counts.
 uint32_t RSVP_CoreProcResvErrMsg(RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
@@ -29,3 +31,7 @@ uint32_t RSVP_EncResvErrMsgS2LFlowNode(const RSVP_COMM_MSG_S *resv, const RSVP_F
                                        RSVP_FILTER_SPEC_NODE_S *to, RSVP_LOCAL_DATA_S *local);
 void RSVP_GetS2lLeafKeyFromResvMsg(const RSVP_COMM_MSG_S *resv, const RSVP_FILTER_SPEC_NODE_S *filter,
                                    RSVP_S2L_LEAF_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+
+// A ResvErr without its RSVP_HOP, flow descriptor and addresses. Empty when memory is short.
+RSVP_MSG_OWNER RSVP_NewResvErr(const RSVP_SESSION_KEY_S &session, const RSVP_STYLE_S &style,
+                               const RSVP_ERROR_SPEC_S &error, RSVP_LOCAL_DATA_S *local);

@@ -10,7 +10,7 @@
 #include "basic/model/rsvp_bas_data_del.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_route.h"
-#include "core/detour/rsvp_cor_detour_form.h"
+#include "core/detour/rsvp_cor_detour_path.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_local.h"
 #include "include/rsvp_log.h"
@@ -30,12 +30,17 @@ bool RSVP_ChkRecLabelInRro(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
            (psb->sessionAttr->flags & RSVP_ATTR_LABEL_RECORDING) != 0 && RSVP_IsFullyConnected(psb);
 }
 
+static RSVP_RRO_ENTRY_S LabelEntry(uint8_t cType, uint32_t label)
+{
+    RSVP_RRO_ENTRY_S entry{.type = RSVP_SUBOBJ_LABEL, .flags = kGlobalLabel, .labelCType = cType};
+    entry.label = label;
+    return entry;
+}
+
 void RSVP_FillRroInfoNode(const RSVP_PSB_S *psb, RSVP_RRO_ENTRY_S *entry, uint32_t label, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({psb, entry, local}))
-        return;
-    *entry = {.type = RSVP_SUBOBJ_LABEL, .flags = kGlobalLabel, .labelCType = RSVP_LabelCType(psb)};
-    entry->label = label;
+    if (!RSVP_AnyNull({psb, entry, local}))
+        *entry = LabelEntry(RSVP_LabelCType(psb), label);
 }
 
 // False, and nothing appended, for an address that cannot name a router.
@@ -138,6 +143,17 @@ uint32_t RSVP_AddInIfRroMsg(const RSVP_PSB_S *psb, RSVP_RRO_ENTRY_S *entries, RS
     return RSVP_OK;
 }
 
+uint32_t RSVP_AddDetourInIfRroMsg(const RSVP_PSB_NBR_NODE_S *upNode, RSVP_RRO_ENTRY_S *entries, bool isLabelRecorded,
+                                  uint32_t *count, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({upNode, entries, count, local}) ||
+        !AppendAddress(entries, count, upNode->nbrKey.localAddr, RSVP_RRO_INCOMING))
+        return RSVP_ERR;
+    if (isLabelRecorded && upNode->upDetour)
+        entries[(*count)++] = LabelEntry(RSVP_LABEL_MPLS, upNode->upDetour->LabelToUpStream);
+    return RSVP_OK;
+}
+
 // In a Resv
 
 static bool IsOutIfPolicy(uint32_t policy)
@@ -192,6 +208,33 @@ void RSVP_FillResvRroByRroPolicy(uint32_t policy, RSVP_RRO_ENTRY_S *entries, uin
         RSVP_FillRroInfoNode(psb, &entries[(*count)++], psb->LabelToUpStream, local);
 }
 
+void RSVP_FillDetourResvRroByRroPolicy(uint32_t policy, bool isLabelRecorded, RSVP_RRO_ENTRY_S *entries,
+                                       uint32_t *count, const RSVP_PSB_NBR_NODE_S *upNode,
+                                       const RSVP_PSB_NBR_NODE_S *downNode, const RSVP_PSB_S *psb,
+                                       RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({entries, count, psb, local}) || policy == RSVP_RRO_POLICY_NONE ||
+        policy > RSVP_RRO_POLICY_LSR_ID_LABEL)
+        return;
+    uint32_t address = local->LsrId;
+    uint8_t flags = RSVP_RRO_NODE_ID;
+    if (IsOutIfPolicy(policy)) { // a merged detour goes on as the LSP does
+        address = downNode ? downNode->nbrKey.localAddr : OutgoingAddr(psb, RSVP_IsPlrInUse(psb), local);
+        flags = downNode ? uint8_t{0} : psb->RROFlag;
+    } else if (policy == RSVP_RRO_POLICY_IN_IF || policy == RSVP_RRO_POLICY_IN_IF_LABEL) {
+        address = upNode ? upNode->nbrKey.localAddr : IncomingAddr(psb, local);
+        flags = RSVP_RRO_INCOMING;
+    }
+
+    uint32_t label = RSVP_IsIngress(psb) ? RSVP_NONE : psb->LabelToUpStream;
+    if (upNode && upNode->upDetour)
+        label = upNode->upDetour->LabelToUpStream;
+    if (!AppendAddress(entries, count, address, flags))
+        RSVP_TRACE(RSVP_DBG_RESV, "Is invalid ipv4 address 0x%x", address);
+    else if (IsLabelPolicy(policy) && isLabelRecorded && label != RSVP_NONE)
+        entries[(*count)++] = LabelEntry(RSVP_LABEL_MPLS, label);
+}
+
 // The ingress records nothing, unless another router's detour passes through it.
 static std::span<const uint32_t> PolicyOf(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *detourNode,
                                           const RSVP_LOCAL_DATA_S *local)
@@ -221,12 +264,8 @@ void RSVP_ConstructResvRroByRroPolicy(RSVP_PSB_S *psb, RSVP_RRO_ENTRY_S *entries
     const RSVP_PSB_NBR_NODE_S *downNode = upNode ? nullptr : detourNode;
     bool isLabelRecorded = false;
     RSVP_DetourChkRecLabelInRro(upNode, psb, &isLabelRecorded, local);
-    for (uint32_t policy : policies) {
-        uint32_t added = 0;
-        RSVP_FillDetourResvRroByRroPolicy(policy, isLabelRecorded, entries + *count, &added, upNode, downNode, psb,
-                                          local);
-        *count += added;
-    }
+    for (uint32_t policy : policies)
+        RSVP_FillDetourResvRroByRroPolicy(policy, isLabelRecorded, entries, count, upNode, downNode, psb, local);
 }
 
 uint32_t RSVP_AssembleResvRro(RSVP_RRO_INFO_S **out, const RSVP_RRO_ENTRY_S *own, uint32_t ownCount,

@@ -18,6 +18,8 @@ uint32_t RSVP_AddLsrIdRroMsg(const RSVP_PSB_S *psb, RSVP_RRO_ENTRY_S *entries, R
                              bool isMainPath, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_AddInIfRroMsg(const RSVP_PSB_S *psb, RSVP_RRO_ENTRY_S *entries, RSVP_OBJECT_SET_S *objects,
                             bool isLabelRecorded, uint32_t *count, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_AddDetourInIfRroMsg(const RSVP_PSB_NBR_NODE_S *upNode, RSVP_RRO_ENTRY_S *entries, bool isLabelRecorded,
+                                  uint32_t *count, RSVP_LOCAL_DATA_S *local);
 
 // In a Resv the configured policy chooses them.
 enum : uint32_t {
@@ -31,6 +33,11 @@ enum : uint32_t {
 };
 void RSVP_FillResvRroByRroPolicy(uint32_t policy, RSVP_RRO_ENTRY_S *entries, uint32_t *count, const RSVP_PSB_S *psb,
                                  RSVP_LOCAL_DATA_S *local);
+// For a detour. Where a node is null, the LSP's own hop stands for it.
+void RSVP_FillDetourResvRroByRroPolicy(uint32_t policy, bool isLabelRecorded, RSVP_RRO_ENTRY_S *entries,
+                                       uint32_t *count, const RSVP_PSB_NBR_NODE_S *upNode,
+                                       const RSVP_PSB_NBR_NODE_S *downNode, const RSVP_PSB_S *psb,
+                                       RSVP_LOCAL_DATA_S *local);
 // The whole list for the PSB's role, from the first entry on.
 void RSVP_ConstructResvRroByRroPolicy(RSVP_PSB_S *psb, RSVP_RRO_ENTRY_S *entries, uint32_t *count,
                                       RSVP_PSB_NBR_NODE_S *detourNode, bool isDetour, RSVP_LOCAL_DATA_S *local);

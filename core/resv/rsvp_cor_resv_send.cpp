@@ -40,22 +40,18 @@ static void AddGmplsObjects(const RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, const R
     }
 }
 
-uint32_t RSVP_FormResvMsg(RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_BeginResvMsg(const RSVP_PSB_S *psb, uint32_t ifIndex, const RSVP_HOP_S &hop, RSVP_COMM_MSG_S *msg,
+                           RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({psb, msg, local}) || RSVP_AnyNull({psb->lsp}))
-        return RSVP_ERR;
-    RSVP_TRACE(RSVP_DBG_RESV, "rsvp form resv msg\r\n");
-    const RSVP_PSB_SIDE_S upstream = RSVP_UpstreamSide(psb);
-    if (!RSVP_FindIfEntry(upstream.ifIndex, local))
-        return RSVP_FAIL("Can not get ifentry by InIfIndex %d for form Resv!\r\n",
-                         static_cast<int32_t>(upstream.ifIndex));
+    if (!RSVP_FindIfEntry(ifIndex, local))
+        return RSVP_FAIL("Can not get ifentry by InIfIndex %d for form Resv!\r\n", static_cast<int32_t>(ifIndex));
     const RSVP_SESSIONENTRY_S *session = psb->lsp->session;
     if (!session)
         return RSVP_FAIL("Can not get sessionentry by session for form Resv!\r\n");
 
     RSVP_RESV_PART_S &resv = msg->resv;
     resv.session = session->key;
-    resv.hop = RSVP_HopToUpstream(psb, local);
+    resv.hop = hop;
     resv.refreshPeriod = local->intake.refreshInterval;
     resv.style = session->style;
     RSVP_MarkPresent(msg, RSVP_HAS_SESSION | RSVP_HAS_HOP | RSVP_HAS_TIME_VALUES | RSVP_HAS_STYLE);
@@ -63,10 +59,29 @@ uint32_t RSVP_FormResvMsg(RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA
         resv.confirmReceiver = RSVP_IsP2mp(psb) ? local->LsrId : psb->confirmReceiver;
         RSVP_MarkPresent(msg, RSVP_HAS_RESV_CONFIRM);
     }
+    return RSVP_OK;
+}
+
+uint32_t RSVP_TakeResvSubGroupId(uint32_t *id, RSVP_LOCAL_DATA_S *local)
+{
+    if (*id != 0 || GRESM_AllocOneResID(local->frame.resvSubGroupPool, id) == GRESM_ALLOCATED)
+        return RSVP_OK;
+    *id = 0;
+    return RSVP_FAIL("Get resv sub group id failed!(retCode = %d)", 0);
+}
+
+uint32_t RSVP_FormResvMsg(RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({psb, msg, local}) || RSVP_AnyNull({psb->lsp}))
+        return RSVP_ERR;
+    RSVP_TRACE(RSVP_DBG_RESV, "rsvp form resv msg\r\n");
+    const RSVP_PSB_SIDE_S upstream = RSVP_UpstreamSide(psb);
+    if (RSVP_BeginResvMsg(psb, upstream.ifIndex, RSVP_HopToUpstream(psb, local), msg, local) != RSVP_OK)
+        return RSVP_ERR;
     if (RSVP_IsGmpls(psb))
         AddGmplsObjects(psb, msg, local);
 
-    uint32_t ret = RSVP_AddResvMsgFlowDesc(psb, &msg->mask, &resv.flowList, local);
+    uint32_t ret = RSVP_AddResvMsgFlowDesc(psb, &msg->mask, &msg->resv.flowList, local);
     if (ret != RSVP_OK)
         return RSVP_FAIL("Add FlowDesc in Resv msg failed![ErrCode:%u]\r\n", ret);
     if (RSVP_AddResvMsgUnknownObj(&psb->resvUnknownList, &msg->mask, msg, local) != RSVP_OK)
@@ -101,11 +116,8 @@ static uint32_t SendResv(RSVP_PSB_S *psb, uint16_t transType, RSVP_LOCAL_DATA_S 
         return RSVP_FAIL("Encode pkt failed when send resv to nm!\r\n");
     CheckMtu(psb, msg->outIfIndex, length, local);
 
-    if (psb->resvSubGroupId == 0 &&
-        GRESM_AllocOneResID(local->frame.resvSubGroupPool, &psb->resvSubGroupId) != GRESM_ALLOCATED) {
-        psb->resvSubGroupId = 0;
-        return RSVP_FAIL("Get resv sub group id failed!(retCode = %d)", 0);
-    }
+    if (RSVP_TakeResvSubGroupId(&psb->resvSubGroupId, local) != RSVP_OK)
+        return RSVP_ERR;
     RSVP_DI_TRANS_MSG_S trans;
     RSVP_DI_CoreBuildTransMsgTemplate(&trans, psb, nullptr, local->frame.packetBuffer, transType, length, local);
     if (RSVP_IsBypassMpInUse(psb))

@@ -1,6 +1,7 @@
 // The Resv that a PSB sends upstream. For a PSB that is not connected nothing is sent and the result is RSVP_OK.
 #pragma once
 #include "include/rsvp_fwd.h"
+#include "include/rsvp_type_object.h"
 
 // To the previous hop or, at the ingress, to the tunnel manager. Fails only when that report is refused.
 uint32_t RSVP_SendS2LResvMsg(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
@@ -14,3 +15,8 @@ uint32_t RSVP_SendResvCacheUpdateMsgToNm(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *loc
 uint32_t RSVP_SendResvMsgToNmWithMsgType(RSVP_PSB_S *psb, uint16_t transType, RSVP_LOCAL_DATA_S *local);
 // 'msg' is a prepared Resv record, which owns what it is given, also after a failure.
 uint32_t RSVP_FormResvMsg(RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
+// The objects before the flow descriptors.
+uint32_t RSVP_BeginResvMsg(const RSVP_PSB_S *psb, uint32_t ifIndex, const RSVP_HOP_S &hop, RSVP_COMM_MSG_S *msg,
+                           RSVP_LOCAL_DATA_S *local);
+// Names a resv send cache; an identifier that is there stays.
+uint32_t RSVP_TakeResvSubGroupId(uint32_t *id, RSVP_LOCAL_DATA_S *local);

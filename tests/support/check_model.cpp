@@ -9,6 +9,7 @@
 #include "basic/model/rsvp_bas_data_lsp.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_psb.h"
+#include "basic/model/rsvp_bas_data_query.h"
 #include "core/maintain/rsvp_cor_msg.h"
 #include "include/rsvp_local.h"
 #include "include/rsvp_object.h"
@@ -61,6 +62,7 @@ class Checker
     void CheckBranches(const RSVP_LSP_NODE_S &lsp);
     void CheckPsb(const RSVP_LSP_NODE_S &lsp, RSVP_PSB_S &psb);
     void CheckNodes(RSVP_PSB_S &psb, bool isUp);
+    void CheckXcsOfNode(const RSVP_PSB_S &psb, const RSVP_PSB_NBR_NODE_S &node, bool isUp);
     void CheckXcs(RSVP_PSB_S &psb);
     void CheckObjects(const RSVP_PSB_S &psb);
     void CheckNbr(RSVP_NBR_S &nbr);
@@ -289,14 +291,26 @@ void Checker::CheckNodes(RSVP_PSB_S &psb, bool isUp)
              "%s node 0x%x is not in its neighbour", side, addr);
 
         ++(isUp ? links[node.IfIndex].upPsbLinks : links[node.IfIndex].downPsbLinks);
-        Rule(((node.FrrRole & RSVP_ROLE_DETOUR_XC) != 0) == (node.DetourXCIndex != 0), "%s node 0x%x: detour index",
-             side, addr);
-        if (node.DetourXCIndex != 0)
-            Rule(RSVP_TreeFind(psb.detourXcTree, node.DetourXCIndex) != nullptr, "%s node 0x%x: cross-connect is gone",
-                 side, addr);
-        Rule(((node.FrrRole & RSVP_ROLE_MAIN_XC) != 0) == (node.IsMainXCIndex != 0), "%s node 0x%x: main mark", side,
-             addr);
+        CheckXcsOfNode(psb, node, isUp);
     }
+}
+
+void Checker::CheckXcsOfNode(const RSVP_PSB_S &psb, const RSVP_PSB_NBR_NODE_S &node, bool isUp)
+{
+    const char *side = isUp ? "upstream" : "downstream";
+    const uint32_t addr = node.nbrKey.nbrAddr;
+    const bool isUnrouted = isUp && RSVP_IsInDetourXc(&node) && node.DetourXCIndex == 0 && node.ResvState != 1;
+    Rule(isUnrouted || RSVP_IsInDetourXc(&node) == (node.DetourXCIndex != 0), "%s node 0x%x: detour index", side, addr);
+    if (node.DetourXCIndex != 0) {
+        const RSVP_DETOUR_XC_S *xc = RSVP_DetourXcOf(&psb, &node);
+        Rule(xc && (isUp ? Holds(xc->upstreamTree, &node)
+                         : RSVP_IsNodeOf(&node, xc->downKey) || RSVP_IsNodeOf(&node, xc->toBeDelKey)),
+             "%s node 0x%x is not in its cross-connect", side, addr);
+    }
+    Rule(RSVP_IsInMainXc(&node) == (node.IsMainXCIndex != 0), "%s node 0x%x: main mark", side, addr);
+    if (node.IsMainXCIndex)
+        Rule(psb.mainXc && (isUp ? Holds(psb.mainXc->MainFrrUpStreamNbr, &node) : RSVP_OwnDetourNode(&psb) == &node),
+             "%s node 0x%x is not in the main cross-connect", side, addr);
 }
 
 void Checker::CheckXcs(RSVP_PSB_S &psb)
@@ -313,6 +327,7 @@ void Checker::CheckXcs(RSVP_PSB_S &psb)
     }
     if (!psb.mainXc)
         return;
+    Rule(psb.mainXc->downKey.nbrAddr == 0 || RSVP_IsInMainXc(RSVP_OwnDetourNode(&psb)), "the own detour is gone");
     for (const RSVP_PSB_NBR_NODE_S &node : psb.mainXc->MainFrrUpStreamNbr)
         Rule(node.IsMainXCIndex && Holds(psb.upNbrTree, &node), "main cross-connect lists a stranger");
 }

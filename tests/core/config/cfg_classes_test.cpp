@@ -151,8 +151,6 @@ class Pair
   public:
     explicit Pair(const ConfigRecord *stored = nullptr)
     {
-        for (const char *feature : {"RSVP_CfgGlobalDetourEnable"})
-            lab.ExpectGap(feature);
         StoreCapacity(a, Capacity::kLoopbacks, 1);
         if (stored)
             Configure(a, *stored);
