@@ -18,13 +18,6 @@
 
 static constexpr RSVP_SOURCE_S kSource{1186, "rsvp_cor_cache_pathtear"};
 
-// The tear of a GMPLS LSP is routed, so it need not come by the control channel that its Path takes.
-static bool IsFromPreviousHop(const RSVP_PKT_INFO_S *pkt, const RSVP_HOP_S &hop, const RSVP_CACHE_S *cache)
-{
-    const bool isGmpls = (cache->sessionKey.flags & RSVP_SESSION_GMPLS) != 0;
-    return cache->key.hop.address == hop.address && (isGmpls || cache->inIfIndex == pkt->uiInIfIndex);
-}
-
 // The cache of a tree times all leaves of its sub-group, and a PathTear may name only some of them (RFC 4875 7.2.2).
 // The core removes it with the last one. The leaves at a merge point are timed by the Path of their PLR.
 static bool TimesLeaves(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
@@ -60,7 +53,7 @@ uint32_t RSVP_ProcMsgIdWithCache(const RSVP_PKT_INFO_S *pkt, const RSVP_COMM_MSG
         *corePid = RSVP_DI_LocateCoreInstance(msg, local);
         return RSVP_OK;
     }
-    if (!IsFromPreviousHop(pkt, tear.hop, cache))
+    if (cache->inIfIndex != pkt->uiInIfIndex || cache->key.hop.address != tear.hop.address)
         return RSVP_NM_NOT_FROM_PHOP;
     if (RSVP_IsAckDesired(messageId) && RSVP_NmJudgeMsgId(pkt, cache, messageId, local) != RSVP_OK)
         return RSVP_ERR;

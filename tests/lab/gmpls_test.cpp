@@ -2,10 +2,12 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <set>
 
 #include "include/rsvp_object.h"
 #include "lab/configure.h"
 #include "lab/lab.h"
+#include "lab/packet_text.h"
 #include "lab/te_link.h"
 #include "lab/trace.h"
 #include "tests/support/hand_message.h"
@@ -406,11 +408,18 @@ TEST(GmplsControl, KeepsAnLspUpHoweverItIsRun)
 // Errors and tears are routed.
 TEST(GmplsControl, MayRunOnAnotherLinkThanTheShortestWay)
 {
+    std::set<int> onOther; // types of messages
     Lab lab("A-B-C B-C");
     AddTeLinks(lab);
-    const Link &second = *lab.world.network.Links().back();
-    TeLinkOf(lab, "B", "C").teLink->controlIf = second.Ends()[0]->index;
-    TeLinkOf(lab, "C", "B").teLink->controlIf = second.Ends()[1]->index;
+    const auto &links = lab.world.network.Links();
+    const Link *shortest = lab.world.network.NextHop(lab["B"].sim.node, lab["C"].sim.node.routerId)->out->link;
+    Link &other = *links[links[1].get() == shortest ? 2 : 1];
+    TeLinkOf(lab, "B", "C").teLink->controlIf = other.Ends()[0]->index;
+    TeLinkOf(lab, "C", "B").teLink->controlIf = other.Ends()[1]->index;
+    other.OnPacket([&](const PacketEvent &packet) {
+        onOther.insert(MessageType(packet.bytes));
+        return kPass;
+    });
     lab.world.network.Changed();
     lab.RunFor(1s);
     for (const char *preempter : {"A", "C"}) {
@@ -422,6 +431,7 @@ TEST(GmplsControl, MayRunOnAnotherLinkThanTheShortestWay)
         lab.RunFor(1s);
         EXPECT_EQ(Leftovers(lab), "");
     }
+    EXPECT_EQ(onOther, (std::set<int>{RSVP_MSG_PATH, RSVP_MSG_RESV}));
 }
 
 // Whatever befalls the LSPs and in whichever order: in the calm afterwards all of them are up, and all of them go.

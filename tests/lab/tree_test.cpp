@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <ctime>
+#include <limits>
 #include <random>
 
 #include "include/rsvp_object.h"
@@ -305,55 +306,61 @@ TEST_F(P2mpTree, OutlivesTheRestartOfEachPeerOnSummaryRefreshes)
     EXPECT_EQ(tem.LeavesUp(tree), 4u);
 }
 
-struct LeafCost { // of processor time
-    double toCome;
-    double toGo;
+struct Cost { // of processor time
+    std::clock_t toGraft = std::numeric_limits<std::clock_t>::max();
+    std::clock_t toPrune = std::numeric_limits<std::clock_t>::max();
 };
 
-// The leaves are further addresses of C and D.
-static LeafCost CostInATreeOf(uint32_t count)
+// The least of several attempts, since the machine may be busy.
+static Cost CostOf(Lab &lab, const Lsp &tree, const std::vector<LeafSpec> &leaves)
 {
-    constexpr uint32_t kPerSubGroup = 50; // a session queues 1024 requests at most
+    TunnelManager &tem = lab["A"].tem;
+    Cost least;
+    for (int attempt = 0; attempt < 10; attempt++) {
+        const std::clock_t start = std::clock();
+        tem.Graft(tree, leaves);
+        lab.RunFor(100ms);
+        const std::clock_t grafted = std::clock();
+        EXPECT_TRUE(tem.IsUp(tree));
+        for (const LeafSpec &leaf : leaves)
+            tem.Prune(tree, leaf.to);
+        lab.RunFor(100ms);
+        least = {std::min(least.toGraft, grafted - start), std::min(least.toPrune, std::clock() - grafted)};
+    }
+    return least;
+}
+
+TEST(TreeSize, MakesALeafHardlyDearerAmongThousandsThanAmongFew)
+{
+    constexpr uint32_t kLeaves = 3000;   // further addresses of C and D
+    constexpr uint32_t kPerRequest = 50; // a session queues 1024 requests at most
     Lab lab("A-B-C B-D", {.isRecorded = false});
     EnableTrees(lab);
-    std::vector<std::vector<LeafSpec>> groups(count / kPerSubGroup);
-    for (uint32_t i = 0; i < count; i++) {
+    std::vector<std::vector<LeafSpec>> groups(kLeaves / kPerRequest);
+    for (uint32_t i = 0; i < kLeaves; i++) {
         const uint32_t address = ParseAddress("20.0.0.1") + i;
         lab[i % 2 == 0 ? "C" : "D"].sim.node.Find(2)->addresses.push_back({address, 32});
-        groups[i / kPerSubGroup].push_back({AddressText(address)});
+        groups[i / kPerRequest].push_back({AddressText(address)});
     }
     lab.world.network.Changed();
     lab.RunFor(10s);
 
     TunnelManager &tem = lab["A"].tem;
-    const std::clock_t start = std::clock();
-    const Lsp tree = tem.CreateTree({}, {});
-    for (const std::vector<LeafSpec> &group : groups)
-        tem.Graft(tree, group);
+    const Lsp tree = tem.CreateTree({}, {{"C"}, {"D"}});
+    const Cost amongFew = CostOf(lab, tree, groups.back());
+    for (size_t group = 0; group + 1 < groups.size(); group++)
+        tem.Graft(tree, groups[group]);
     lab.RunFor(10s);
-    const std::clock_t grown = std::clock();
-    EXPECT_EQ(tem.LeavesUp(tree), count);
-    EXPECT_EQ(lab["B"].lsc.LeafCount(tree), count);
+    const Cost amongMany = CostOf(lab, tree, groups.back());
+    EXPECT_LT(amongMany.toGraft, 3 * amongFew.toGraft);
+    EXPECT_LT(amongMany.toPrune, 3 * amongFew.toPrune);
+
+    EXPECT_EQ(tem.LeavesUp(tree), kLeaves - kPerRequest + 2);
+    EXPECT_EQ(lab["B"].lsc.LeafCount(tree), tem.LeavesUp(tree));
     EXPECT_EQ(lab.Trace(tree), "A > B 2000 (> C 3000) (> D 4000)");
     tem.Delete(tree);
     lab.RunFor(10s);
     EXPECT_EQ(Leftovers(lab), "");
-    return {static_cast<double>(grown - start) / count, static_cast<double>(std::clock() - grown) / count};
-}
-
-// A walk over the leaves for each leaf makes that three times as much. A busy machine gets further attempts.
-TEST(TreeSize, CostsHardlyMoreForEachOfThousandsOfLeavesThanOfHundreds)
-{
-    double toCome = 100;
-    double toGo = 100;
-    for (int attempt = 0; attempt < 5 && std::max(toCome, toGo) >= 2; attempt++) {
-        const LeafCost few = CostInATreeOf(200);
-        const LeafCost many = CostInATreeOf(2000);
-        toCome = std::min(toCome, many.toCome / few.toCome);
-        toGo = std::min(toGo, many.toGo / few.toGo);
-    }
-    EXPECT_LT(toCome, 2);
-    EXPECT_LT(toGo, 2);
 }
 
 // Whatever befalls its leaves and in whichever order: in the calm afterwards all of them are up, and all of them go.
