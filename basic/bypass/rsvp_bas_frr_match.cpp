@@ -67,6 +67,12 @@ void RSVP_CalcFrrBwRequirement(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         psb->frrInfo->bandwidth = sum;
 }
 
+void RSVP_RenewDesiredProtection(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_GetDesiredProtType(&psb->frrInfo->desiredType, psb, local);
+    RSVP_CalcFrrBwRequirement(psb, local);
+}
+
 bool RSVP_DesiresBandwidthProtection(const RSVP_PSB_S *psb)
 {
     return (psb->frrInfo->desiredType & RSVP_DESIRE_BANDWIDTH) != 0 && psb->lsp->classType.count != 0;

@@ -18,6 +18,8 @@ void RSVP_GetDesiredProtType(uint32_t *type, const RSVP_PSB_S *psb, RSVP_LOCAL_D
 // The FAST_REROUTE object asks for at least half a kbit/s in one class type.
 void RSVP_FrrObjNeedBwProt(const RSVP_LSP_NODE_S *lsp, bool *isNeeded);
 void RSVP_CalcFrrBwRequirement(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local); // sets frrInfo->bandwidth
+// Stores both anew. Never clear the type instead: the answer to a request that is still open would be dropped.
+void RSVP_RenewDesiredProtection(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
 void RSVP_FrrBwFloat2Double(const RSVP_CLASSTYPE_S *from, RSVP_FRR_BW_S *to);
 

@@ -134,10 +134,8 @@ static uint32_t OpenAttempt(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         RSVP_AddFrrTraceInfo(psb, RSVP_FRR_EV_CANDIDATE_DROPPED, tunnelId, local);
     RSVP_ClearBypassInfo(&psb->tempBind->main, local);
     ForgetMergePoint(psb->tempBind);
-    if (psb->frrInfo->desiredType == 0) {
-        RSVP_GetDesiredProtType(&psb->frrInfo->desiredType, psb, local);
-        RSVP_CalcFrrBwRequirement(psb, local);
-    }
+    if (psb->frrInfo->desiredType == 0)
+        RSVP_RenewDesiredProtection(psb, local);
     return RSVP_OK;
 }
 

@@ -164,6 +164,7 @@ uint32_t RSVP_UpdateBypassCheckResult(RSVP_PSB_S *psb, RSVP_CSPF_HOP_RSP_S *answ
     bind->checkResult = std::exchange(answer->hops, nullptr);
     bind->reorderedRoute = std::exchange(answer->reorderedRoute, nullptr);
     RSVP_ClearBypassInfo(&bind->main, local); // of two checks under way, the earlier one may have led to a request
+    bind->flags &= static_cast<uint8_t>(~RSVP_BIND_MP_SUPPLIED); // by a selection without path computation meanwhile
 
     if (RSVP_CheckIfBindAddressCalcSuccess(psb, local) != 0) {
         RSVP_RecordLspLastError(RSVP_LASTERR_CSPF_FLOODING, psb->OutIfIndex, &psb->leafKey,

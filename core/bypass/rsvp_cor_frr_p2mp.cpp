@@ -353,7 +353,7 @@ void RSVP_StartOutbranchUpgrade(RSVP_OUT_BRANCH_S *outBranch, RSVP_LOCAL_DATA_S 
     for (RSVP_PSB_S &psb : outBranch->psbList) {
         if (!psb.frrInfo)
             continue;
-        psb.frrInfo->desiredType = 0;
+        RSVP_RenewDesiredProtection(&psb, local);
         psb.frrInfo->bindSeqHigh = psb.frrInfo->bindSeqLow = 0;
         RSVP_AddFrrTraceInfo(&psb, RSVP_FRR_EV_BRANCH_UPGRADE, 0, local);
         RSVP_StartFrrBinding(&psb, local);

@@ -10,6 +10,7 @@
 #include "basic/label/rsvp_bas_mmgr_lsc.h"
 #include "basic/maintain/rsvp_bas_event_log.h"
 #include "basic/model/rsvp_bas_data_bandwidth.h"
+#include "basic/model/rsvp_bas_data_link.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
@@ -19,6 +20,7 @@
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/lsp/rsvp_cor_lsp_frr.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
+#include "include/rsvp_assert.h"
 #include "include/rsvp_lasterr.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
@@ -34,6 +36,9 @@ void RSVP_NotifyLscUnbindPsb(bool isLast, RSVP_PSB_S *psb, RSVP_PSB_S *heir, RSV
     if (isLast) {
         RSVP_SendFrrXcRequest(psb, RSVP_LSC_FRR_UNBIND, local);
     } else if (heir && heir->frrInfo && heir->frrInfo->bindingId != heir->outBranch->BindingId) {
+        if (!RSVP_GetPsbNbrNodeFromDownStreamNbrPsb(heir, local))
+            RSVP_ASSERT("assert-info:f=%u,b=%u,pk=%u-%u-%u:%u,rk=%u-%u-%u:%u.", heir->FastRerouteInUseFlag,
+                        heir->frrInfo->bindingId, RSVP_LSP_ID_ARGS(psb->leafKey), RSVP_LSP_ID_ARGS(heir->leafKey));
         RSVP_SendFrrXcRequest(heir, RSVP_LSC_FRR_UPDATE, local);
         heir->outBranch->BindingId = heir->frrInfo->bindingId;
     }
@@ -216,17 +221,19 @@ uint32_t RSVP_UnbindBypassPsbFromProtTree(RSVP_BYPASS_PROT_IF_INFO_S *node, RSVP
 {
     if (RSVP_AnyNull({node, run, local}))
         return RSVP_ERR;
-    for (const RSVP_FRR_INFO_S &frr : node->boundTree) {
-        RSVP_PSB_S *psb = frr.psb;
+    RSVP_FRR_INFO_S *next = RSVP_TreeFirst(node->boundTree);
+    if (next && StaysAsP2p(next->leafKey, run)) { // they sort first, and every slice would visit them all again
+        RSVP_TRACE(RSVP_DBG_FRR, "Not p2mp lsp, No need to unbind it.");
+        next = RSVP_TreeFindOrNext(node->boundTree, RSVP_S2L_LEAF_KEY_S{.cType = RSVP_SESSION_P2MP});
+    }
+    while (next) {
+        RSVP_PSB_S *psb = next->psb;
+        next = RSVP_TreeNext(node->boundTree, next);
         if (!psb)
             continue;
         if (RSVP_IsPlrInUse(psb)) {
             run->isAllClear = false;
             RSVP_TRACE(RSVP_DBG_FRR, "Bypass Not Down and Plr Inuse, No need to unbind it.");
-            continue;
-        }
-        if (StaysAsP2p(psb->leafKey, run)) {
-            RSVP_TRACE(RSVP_DBG_FRR, "Not p2mp lsp, No need to unbind it.");
             continue;
         }
         RSVP_AddFrrTraceInfo(psb, RSVP_FRR_EV_UNBIND_AUTO_OFF, 0, local);

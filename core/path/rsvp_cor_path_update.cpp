@@ -149,7 +149,7 @@ uint32_t RSVP_ChkRroForMpAvail(RSVP_PSB_S *psb, const RSVP_RRO_INFO_S *rro, RSVP
 
 static uint32_t RestartBinding(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    psb->frrInfo->desiredType = 0;
+    RSVP_RenewDesiredProtection(psb, local);
     psb->frrInfo->protectState = 0;
     psb->frrInfo->recallCount = 0;
     return RSVP_StartFrrBinding(psb, local);

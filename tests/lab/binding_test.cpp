@@ -70,6 +70,9 @@ class Binding : public testing::TestWithParam<bool>
 INSTANTIATE_TEST_SUITE_P(, Binding, testing::Bool(),
                          [](const auto &row) { return row.param ? "WithCspf" : "WithoutCspf"; });
 
+using BindingByCspf = Binding;
+INSTANTIATE_TEST_SUITE_P(, BindingByCspf, testing::Values(true));
+
 TEST_P(Binding, RefusalIsRetriedAfterAWaitThatGrows)
 {
     plr.tem.bypasses.RefuseNext(BypassManager::kRefused, 3);
@@ -241,6 +244,19 @@ TEST_P(Binding, ProtectionIsAdvertisedOnlyWithItsCrossConnect)
     EXPECT_EQ(Requests(), 3u);
 }
 
+TEST_P(Binding, PathThatAsksForMoreDoesNotLoseTheOpenRequest)
+{
+    LspSpec spec = kLsp;
+    plr.tem.Delay(500ms);
+    const Lsp lsp = ingress.Create(spec);
+    ASSERT_TRUE(lab.RunUntil([&] { return IdsTaken() == 1; }, 1s));
+    spec.flags |= LspSpec::kBandwidthProtection;
+    ingress.Create(spec);
+    lab.RunFor(5s);
+    EXPECT_EQ(Protection(lsp), "0x01 over 100");
+    EXPECT_TRUE(FirstPsb()->frrInfo->desiredType & RSVP_DESIRE_BANDWIDTH);
+}
+
 TEST_P(Binding, WorkOnManyLspsComesInSlices)
 {
     ingress.CreateMany(kLsp, 40);
@@ -333,6 +349,52 @@ TEST_P(Binding, BranchIsUnboundWithItsLastLeaf)
     EXPECT_EQ(std::tuple(IdsTaken(), branch->BindingId, branch->ucFrrState), std::tuple(0u, 0u, 0));
 }
 
+// Only one leaf has the new binding at first: the others follow with their recall timers.
+TEST_P(BindingByCspf, BranchFallsBackWhenTheLeafThatLedItsUpgradeGoes)
+{
+    EnableTrees(lab);
+    LspSpec spec = kLsp;
+    spec.to = "";
+    spec.kbits = 100;
+    spec.flags |= LspSpec::kBandwidthProtection;
+    const Lsp tree = ingress.CreateTree(spec, {{.to = "C", .via = "B"}, {.to = "D", .via = "B-C"}});
+    lab.RunFor(2s);
+    plr.tem.bypasses.Create({.to = "C", .via = "E", .protects = "C", .tunnel = 102, .kbits = 1000});
+    lab.RunFor(2s);
+    ASSERT_EQ(IdsTaken(), 2u);
+    ASSERT_EQ(FirstPsb()->frrInfo->bypassKey.tunnelId, 102);
+
+    ingress.Prune(tree, "C");
+    lab.RunFor(1s);
+    EXPECT_EQ(plr.tem.bypasses.BoundTo(tree), Tunnels{plr.lsc.Find(tree)->outs.at(0).bypass->tunnel.tunnel});
+    EXPECT_EQ(FirstPsb()->outBranch->BindingId, FirstPsb()->frrInfo->bindingId);
+}
+
+TEST_P(Binding, AttemptThatIsCutOffByAPeersRestartIsMadeAgain)
+{
+    plr.tem.Delay(50ms);
+    plr.cspf.Delay(50ms);
+    uint16_t tunnel = 0;
+    for (StandIn *peer : std::initializer_list<StandIn *>{&plr.tem, &plr.cspf}) {
+        LspSpec spec = kLsp;
+        spec.tunnel = ++tunnel;
+        SCOPED_TRACE(tunnel);
+        const size_t before = IdsTaken();
+        const Lsp lsp = ingress.Create(spec);
+        auto isWaiting = [&] {
+            for (const RSVP_FRR_INFO_S &frr : ProtIf()->psbTree)
+                if (frr.leafKey.tunnelId == tunnel)
+                    return peer == &plr.tem ? IdsTaken() > before : RSVP_IsAttemptWaiting(frr.psb);
+            return false;
+        };
+        ASSERT_TRUE(lab.RunUntil(isWaiting, 2s));
+        peer->Restart();
+        lab.RunFor(60s);
+        EXPECT_EQ(Protection(lsp), "0x01 over 100");
+        EXPECT_EQ(IdsTaken(), tunnel);
+    }
+}
+
 // Peers answer slowly, so that LSPs and bypasses come and go in every phase of an attempt.
 TEST_P(Binding, EveryIdIsReturnedWhateverHappens)
 {
@@ -378,9 +440,6 @@ TEST_P(Binding, EveryIdIsReturnedWhateverHappens)
     EXPECT_EQ(Leftovers(lab), "");
     EXPECT_EQ(ProtIf(), nullptr);
 }
-
-using BindingByCspf = Binding;
-INSTANTIATE_TEST_SUITE_P(, BindingByCspf, testing::Values(true));
 
 TEST_P(BindingByCspf, WaitsUntilTheNextHopIsInTheTeDatabase)
 {
