@@ -83,6 +83,15 @@ void RSVP_Free(T **ref, RSVP_LOCAL_DATA_S *, const char *file = __builtin_FILE()
     *ref = nullptr;
 }
 
+// Asks the processor for a record that is about to be used, so that its cache misses overlap. Any address will do.
+inline void RSVP_Prefetch(const void *record, size_t size)
+{
+    constexpr uintptr_t kCacheLine = 64;
+    const auto begin = reinterpret_cast<uintptr_t>(record);
+    for (uintptr_t line = begin / kCacheLine * kCacheLine; line < begin + size; line += kCacheLine)
+        __builtin_prefetch(reinterpret_cast<const void *>(line));
+}
+
 // Overwrites a text with zeros before it frees it like RSVP_Free.
 void RSVP_FreeSecret(char **text, RSVP_LOCAL_DATA_S *local);
 

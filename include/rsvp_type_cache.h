@@ -50,13 +50,13 @@ struct RSVP_CACHE_COUNT_S {
 // described by a record of the same type on the stack, the template: keys, hop, interfaces, TTLs, flags, length,
 // addresses.
 struct RSVP_CACHE_S {
-    AVL3_NODE sessionNode;        // in the session's tree of the type
-    AVL3_NODE nbrNode;            // in the neighbour's tree of the type
-    AVL3_NODE pathNode;           // in the socket path over which it was last sent
-    RSVP_SESSIONENTRY_S *session; // not owned; null while in none
+    AVL3_NODE nbrNode; // in the neighbour's tree of the type: a large one, so its key follows at once
     RSVP_SESSION_KEY_S sessionKey;
     RSVP_CACHE_KEY_S key;
     RSVP_RESV_SEND_KEY_S resvSendKey;        // resv send
+    AVL3_NODE sessionNode;                   // in the session's tree of the type
+    AVL3_NODE pathNode;                      // in the socket path over which it was last sent
+    RSVP_SESSIONENTRY_S *session;            // not owned; null while in none
     RSVP_LIST_S<RSVP_CACHE_LEAF_S> leafList; // resv receive: the sub-LSPs that the message names; not owned
 
     uint8_t type;
@@ -84,17 +84,17 @@ struct RSVP_CACHE_S {
     DLL_NODE msgIdNode;        // in its list of caches
     uint8_t grVer;             // the neighbour's restart version when it was last refreshed
 
+    // Smoothing with other instances
+    uint8_t agingMark;
+    uint16_t activeVer;
+    uint16_t passiveVer;
+
     // The stored message. All three pointers lie in the room after this record, which begins with the IP header; a
     // message of another length gets a new cache.
     uint16_t msgLength; // without the 8-byte common header
     uint8_t *packet;
     uint8_t *message; // common header
     uint8_t *body;
-
-    // Smoothing with other instances
-    uint8_t agingMark;
-    uint16_t activeVer;
-    uint16_t passiveVer;
 
     // Statistics
     RSVP_CACHE_COUNT_S count;

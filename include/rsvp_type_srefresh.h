@@ -8,15 +8,15 @@
 // One message identifier. Several caches share it when one message carried several sub-LSPs. It lives as long as its
 // last cache. Trees order by epoch, then identifier; an entry with just these two set serves as their key.
 struct RSVP_MSGID_ENTRY_S {
-    AVL3_NODE treeNode;                                        // in 'tree'
-    RSVP_TREE_S<RSVP_MSGID_ENTRY_S, RSVP_MSGID_ENTRY_S> *tree; // the receive or send tree of its neighbour
-    AVL3_NODE sentNode; // in the instance's tree of sent identifiers; send side only
+    AVL3_NODE treeNode; // in 'tree'
     uint32_t epoch;     // 24 bits used
     uint32_t msgId;
-    uint32_t isAcked;                    // 1 from the neighbour's acknowledgement until its NACK
-    uint16_t unackedCnt;                 // full messages sent again without an acknowledgement
-    uint16_t owedAcks;                   // one for each message under way that carries it
-    RSVP_LIST_S<RSVP_CACHE_S> cacheList; // not owned; in linking order, through their msgIdNode
+    AVL3_NODE sentNode; // in the instance's tree of sent identifiers; send side only
+    RSVP_TREE_S<RSVP_MSGID_ENTRY_S, RSVP_MSGID_ENTRY_S> *tree; // the receive or send tree of its neighbour
+    uint32_t isAcked;                                          // 1 from the neighbour's acknowledgement until its NACK
+    uint16_t unackedCnt;                                       // full messages sent again without an acknowledgement
+    uint16_t owedAcks;                                         // one for each message under way that carries it
+    RSVP_LIST_S<RSVP_CACHE_S> cacheList;                       // not owned; in linking order, through their msgIdNode
 };
 
 // A neighbour's block, made with its first message identifier. It goes when both trees are empty and the timer stands.

@@ -1,6 +1,7 @@
 #include "platform/avl.h"
 
-#include <initializer_list>
+#include <algorithm>
+#include <utility>
 
 #include <boost/intrusive/avltree_algorithms.hpp>
 
@@ -59,15 +60,19 @@ AVL3_NODE *NodeOf(void *elem, const AVL3_TREE_INFO *info)
     return static_cast<AVL3_NODE *>(node);
 }
 
-// In a large tree most steps of a search miss the cache. While a comparison waits for its key, both children are
-// fetched already, key and node, so that a wrong guess of the processor costs no second wait.
-void FetchChildren(const AVL3_NODE *node, const AVL3_TREE_INFO *info)
+[[gnu::always_inline]] inline void Fetch(const AVL3_NODE *node, const AVL3_TREE_INFO *info)
 {
     uintptr_t keyDistance = info->keyOffset - info->nodeOffset;
-    for (const AVL3_NODE *child : {node->left, node->right}) {
-        __builtin_prefetch(child);
-        __builtin_prefetch(reinterpret_cast<const void *>(reinterpret_cast<uintptr_t>(child) + keyDistance));
-    }
+    __builtin_prefetch(node);
+    __builtin_prefetch(reinterpret_cast<const void *>(reinterpret_cast<uintptr_t>(node) + keyDistance));
+}
+
+// In a large tree most steps of a search miss the cache. While a comparison waits for its key, both children are
+// fetched already, key and node, so that a wrong guess of the processor costs no second wait.
+[[gnu::always_inline]] inline void FetchChildren(const AVL3_NODE *node, const AVL3_TREE_INFO *info)
+{
+    Fetch(node->left ? node->left : node, info); // never address 0, which would walk the page tables every time
+    Fetch(node->right ? node->right : node, info);
 }
 } // namespace
 
@@ -81,6 +86,28 @@ void *QOD_AVL3_Find(const AVL3_TREE *tree, const void *key, const AVL3_TREE_INFO
         node = order < 0 ? node->left : node->right;
     }
     return nullptr;
+}
+
+// Until a search ends, its place in 'found' holds the node that it has come to.
+void AVL3_FindMany(const AVL3_TREE *tree, const void *keys, size_t keySize, size_t count, void **found,
+                   const AVL3_TREE_INFO *info)
+{
+    std::fill_n(found, count, Root(tree));
+    for (bool hasMoved = true; std::exchange(hasMoved, false);) {
+        for (size_t i = 0; i < count; i++) {
+            auto *node = static_cast<AVL3_NODE *>(found[i]);
+            const int order =
+                node ? info->compare(static_cast<const std::byte *>(keys) + i * keySize, KeyOf(node, info)) : 0;
+            if (order == 0)
+                continue;
+            AVL3_NODE *const children[] = {node->left, node->right}; // an index, since nobody could guess the branch
+            found[i] = children[order > 0];
+            Fetch(found[i] ? children[order > 0] : node, info);
+            hasMoved = true;
+        }
+    }
+    for (size_t i = 0; i < count; i++)
+        found[i] = ElemOf(static_cast<AVL3_NODE *>(found[i]), info);
 }
 
 void *AVL3_Find_Or_Find_Next(const AVL3_TREE *tree, const void *key, uint32_t mode, const AVL3_TREE_INFO *info)

@@ -77,8 +77,9 @@ struct JobLib {
     uint32_t level;
     uint64_t pass; // counts them
     bool isInPass;
-    const Job *running; // null when it was deleted in its own slice
-    Time nextPass;      // the next one begins no earlier
+    bool isProgressNoted; // by a slice of this pass
+    const Job *running;   // null when it was deleted in its own slice
+    Time nextPass;        // the next one begins no earlier
     Loop::WakeUp wakeUp;
     bool isMessageOut;
     bool isProtected; // the component was told that the self-message cannot be sent
@@ -216,6 +217,7 @@ static void RunPass(JobLib *lib)
     const uint64_t trafficBefore = MemoryTraffic();
     lib->pass++;
     lib->isInPass = true;
+    lib->isProgressNoted = false;
     int isOverloaded = -1; // not asked yet
     for (uint32_t priority = kPriorities; priority > 0 && !lib->isEnded; priority--) {
         DLL &turns = lib->turns[priority - 1];
@@ -223,7 +225,7 @@ static void RunPass(JobLib *lib)
             RunSlice(lib, turns, job);
     }
     lib->isInPass = false;
-    lib->nextPass = start + PauseAfterPass(lib, MemoryTraffic() != trafficBefore);
+    lib->nextPass = start + PauseAfterPass(lib, lib->isProgressNoted || MemoryTraffic() != trafficBefore);
     Arm(lib);
 }
 
@@ -326,6 +328,12 @@ uint32_t ZIB_JOB_TriggerSchedule(JobLib *lib)
     lib->isMessageOut = false;
     RunPass(lib);
     return ZIB_OK;
+}
+
+void ZIB_JOB_NoteProgress(JobLib *lib)
+{
+    if (IsAlive(lib))
+        lib->isProgressNoted = true;
 }
 
 uint32_t ZIB_JOB_SetCpuOverloadState(JobLib *lib, uint32_t level)

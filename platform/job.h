@@ -20,6 +20,8 @@ uint32_t ZIB_JOB_Create(JobLib *lib, const char *name, uint32_t type, void *data
 uint32_t ZIB_JOB_Delete(JobLib *lib, uint32_t id); // allowed inside any slice
 uint32_t ZIB_JOB_Scheduler(JobLib *lib);
 uint32_t ZIB_JOB_TriggerSchedule(JobLib *lib);
+// Inside a slice: it has got work done, even if it has neither allocated nor freed. The next one follows at once.
+void ZIB_JOB_NoteProgress(JobLib *lib);
 uint32_t ZIB_JOB_SetCpuOverloadState(JobLib *lib, uint32_t level); // 0 to 5, larger ignored
 uint32_t ZIB_JOB_Terminate(JobLib *lib);
 uint32_t ZIB_JOB_IsCfgMsg(const uint8_t *msg);

@@ -10,6 +10,7 @@ struct DLL_NODE {
 struct DLL {
     DLL_NODE ring; // points to itself when an emptied list was used before, zero when it never was
     uint32_t count;
+    uint32_t nodeOffset; // for a typed list: of the node in its element. It takes no room, and nothing here uses it
 };
 
 // Behind 'after'; at the front when that is null or the list's own node.

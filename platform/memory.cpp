@@ -1,36 +1,38 @@
 #include "platform/memory.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <unordered_map>
 #include <vector>
 
+#include "platform/heap.h"
 #include "platform/sim/memory.h"
 
-// Every block is a heap block of its own, so that the address sanitizer sees an overrun, with a header of 32 bytes in
-// front. The header links the blocks of an account, so that a dead component can be cleared away.
+// The tag of every block names its account and the line that asked for it, so that a leak can be told and a dead
+// component cleared away.
 namespace
 {
-// A link between blocks, turned over so that the leak sanitizer does not take it for a use of the block.
-class HiddenLink
-{
-  public:
-    struct Block *Get() const { return turned ? reinterpret_cast<struct Block *>(~turned) : nullptr; }
-    void Set(struct Block *block) { turned = block ? ~reinterpret_cast<uintptr_t>(block) : 0; }
-
-  private:
-    uintptr_t turned = 0;
-};
-
-struct Block {
-    HiddenLink newer;
-    HiddenLink older;
+struct Site {
     const char *file;
-    uint32_t size;
-    uint16_t account;
-    uint16_t line;
+    uint32_t line;
 };
-static_assert(sizeof(Block) == 32 && sizeof(Block) % alignof(std::max_align_t) == 0);
+constexpr uint32_t kSiteBits = 13;
+Site sites[1 << kSiteBits]; // a hash table; the place 0 stands for every site that it has no room for
+
+uint16_t PlaceOfSite(const char *file, uint32_t line)
+{
+    constexpr uint64_t kGoldenRatio = 0x9E3779B97F4A7C15;
+    constexpr uint32_t kMostProbes = 32;
+    const uint64_t hash = (reinterpret_cast<uintptr_t>(file) + (uint64_t{line} << 32)) * kGoldenRatio;
+    for (uint32_t probe = 0; file && probe < kMostProbes; probe++) {
+        const auto place = static_cast<uint16_t>(((hash >> (64 - kSiteBits)) + probe) % std::size(sites));
+        Site &site = sites[place];
+        if (place != 0 && !site.file)
+            site = {file, line};
+        if (site.file == file && site.line == line)
+            return place;
+    }
+    return 0;
+}
 
 struct Account {
     uint32_t cid;
@@ -38,7 +40,6 @@ struct Account {
     bool isUsed;
     bool isOpen;
     uint64_t bytes;
-    HiddenLink newest;
 };
 
 std::vector<Account> accounts(1); // the place 0 is never used, so a handle is never 0
@@ -72,29 +73,35 @@ Handle OpenAccount(uint32_t cid)
     uint16_t place = freeAccounts.back();
     freeAccounts.pop_back();
     Account &account = accounts[place];
-    account = {cid, static_cast<uint16_t>(account.generation + 1), true, true, 0, {}};
+    account = {cid, static_cast<uint16_t>(account.generation + 1), true, true, 0};
     return Handle{static_cast<uint32_t>(account.generation) << 16 | place};
 }
 
 void DropIfDone(Account &account)
 {
-    if (account.isOpen || account.newest.Get())
+    if (account.isOpen || account.bytes != 0)
         return;
     account.isUsed = false;
     freeAccounts.push_back(PlaceOf(account));
 }
 
-void FreeBlock(Block *block)
+void FreeBlock(heap::Tag *tag)
 {
-    Account &account = accounts[block->account];
-    Block *newer = block->newer.Get();
-    Block *older = block->older.Get();
-    (newer ? newer->older : account.newest).Set(older);
-    if (older)
-        older->newer.Set(newer);
-    account.bytes -= block->size;
+    accounts[tag->account].bytes -= tag->size;
     traffic++;
-    std::free(block);
+    heap::Give(tag);
+}
+
+std::vector<heap::Tag *> BlocksOf(uint32_t cid)
+{
+    std::vector<heap::Tag *> tags;
+    if (AllocatedBytes(cid) == 0)
+        return tags;
+    heap::ForEach([&](heap::Tag *tag) {
+        if (accounts[tag->account].cid == cid)
+            tags.push_back(tag);
+    });
+    return tags;
 }
 } // namespace
 
@@ -139,18 +146,14 @@ void *ZIB_SimpleAlloc_F(Handle handle, uint32_t size, const char *file, uint32_t
     Account *account = FindAccount(handle);
     if (!account || !account->isOpen || size == 0 || IsAllocationToFail(account->cid))
         return nullptr;
-    auto *block = static_cast<Block *>(std::malloc(sizeof(Block) + size));
-    if (!block)
+    heap::Tag *tag = heap::Take(size);
+    if (!tag)
         return nullptr;
-
-    Block *older = account->newest.Get();
-    *block = {{}, account->newest, file, size, PlaceOf(*account), static_cast<uint16_t>(std::min(line, 0xFFFFu))};
-    if (older)
-        older->newer.Set(block);
-    account->newest.Set(block);
+    tag->account = PlaceOf(*account);
+    tag->site = PlaceOfSite(file, line);
     account->bytes += size;
     traffic++;
-    return block + 1;
+    return tag + 1;
 }
 
 void *ZIB_Malloc_F(Handle handle, uint8_t, uint32_t size, const char *file, uint32_t line)
@@ -162,9 +165,9 @@ void ZIB_Free_F(void *memory, const char *, uint32_t)
 {
     if (!memory)
         return;
-    Block *block = static_cast<Block *>(memory) - 1;
-    Account &account = accounts[block->account];
-    FreeBlock(block);
+    heap::Tag *tag = static_cast<heap::Tag *>(memory) - 1;
+    Account &account = accounts[tag->account];
+    FreeBlock(tag);
     DropIfDone(account);
 }
 
@@ -200,11 +203,12 @@ bool IsAllocationToFail(uint32_t cid)
 std::vector<std::string> AllocatedBlocks(uint32_t cid)
 {
     std::vector<std::string> found;
-    for (const Account &account : accounts)
-        if (account.isUsed && account.cid == cid)
-            for (const Block *block = account.newest.Get(); block; block = block->older.Get())
-                found.push_back(std::string(block->file ? block->file : "?") + ":" + std::to_string(block->line) +
-                                ", " + std::to_string(block->size) + " bytes");
+    for (const heap::Tag *tag : BlocksOf(cid)) {
+        const Site &site = sites[tag->site];
+        found.push_back(std::string(site.file ? site.file : "?") + ":" + std::to_string(site.line) + ", " +
+                        std::to_string(tag->size) + " bytes");
+    }
+    std::sort(found.begin(), found.end());
     return found;
 }
 
@@ -220,11 +224,11 @@ uint64_t AllocatedBytes(uint32_t cid)
 void ReleaseMemory(uint32_t cid)
 {
     FailAllocation(cid, 0);
+    for (heap::Tag *tag : BlocksOf(cid))
+        FreeBlock(tag);
     for (Account &account : accounts) {
         if (!account.isUsed || account.cid != cid)
             continue;
-        while (Block *block = account.newest.Get())
-            FreeBlock(block);
         account.isOpen = false;
         DropIfDone(account);
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "platform/avl.h"
@@ -47,10 +48,31 @@ constexpr uint32_t kSlotBits = 24;
 constexpr uint32_t kSlotMask = (1 << kSlotBits) - 1;
 constexpr uint32_t kRestingSlots = 65536;
 
+constexpr uint32_t kMovesPerDispatch = 1000; // of timers that were put off
+
 struct Slot {
     Timer *timer;
     uint32_t nextFree;
     uint32_t uses;
+};
+
+// An array that grows by pages: to copy millions of slots would hold up a dispatch.
+class Slots
+{
+  public:
+    uint32_t Size() const { return size; }
+    Slot &operator[](uint32_t place) { return pages[place / kPerPage][place % kPerPage]; }
+    uint32_t Add()
+    {
+        if (size % kPerPage == 0)
+            pages.emplace_back(kPerPage);
+        return size++;
+    }
+
+  private:
+    static constexpr uint32_t kPerPage = 4096;
+    std::vector<std::vector<Slot>> pages;
+    uint32_t size = 0;
 };
 } // namespace
 
@@ -68,7 +90,7 @@ struct TimerLib {
 
     AVL3_TREE timers;
     uint64_t lastNumber;
-    std::vector<Slot> slots; // the first is never used, so an identifier is never 0
+    Slots slots; // the first is never used, so an identifier is never 0
     uint32_t firstFree;
     uint32_t lastFree;
     uint32_t freeSlots;
@@ -90,7 +112,7 @@ static bool IsAlive(const TimerInstance *inst)
 static Timer *Find(const TimerInstance *inst, TimerId id)
 {
     uint32_t slot = id & kSlotMask;
-    if (!IsAlive(inst) || slot >= inst->lib->slots.size())
+    if (!IsAlive(inst) || slot >= inst->lib->slots.Size())
         return nullptr;
     Timer *timer = inst->lib->slots[slot].timer;
     return timer && timer->id == id && timer->inst == inst ? timer : nullptr;
@@ -108,16 +130,19 @@ static void Place(TimerLib *lib, Timer *timer)
     QOD_AVL3_Insert_Or_Find(&lib->timers, timer, &kByMoment);
 }
 
-// The first timer. Those whose old moment has come, but that were put off meanwhile, move to their true place; the
-// others wait until theirs comes, or one wake-up could sort a million of them.
-static Timer *FirstDue(TimerLib *lib)
+// The first timer when it is due, or null. Those whose old moment has come, but that were put off meanwhile, move to
+// their true place, as many as '*moves' allows: a million of them may stand at one moment.
+static Timer *FirstDue(TimerLib *lib, uint32_t *moves)
 {
-    Timer *timer = First(lib);
-    while (timer && timer->place != timer->due && timer->place.at <= LoopOf(lib).Now()) {
+    for (Timer *timer = First(lib); timer && timer->place.at <= LoopOf(lib).Now(); timer = First(lib)) {
+        if (timer->place == timer->due)
+            return timer;
+        if (*moves == 0)
+            break;
+        --*moves;
         Place(lib, timer);
-        timer = First(lib);
     }
-    return timer;
+    return nullptr;
 }
 
 static void Wake(TimerLib *lib);
@@ -138,11 +163,10 @@ static void Wake(TimerLib *lib)
 {
     lib->wakeUp = {};
     lib->isMessageOut = false;
-    const Timer *first = FirstDue(lib);
-    Loop &loop = LoopOf(lib);
-    if (!first || first->due.at > loop.Now())
+    if (uint32_t moves = kMovesPerDispatch; !FirstDue(lib, &moves))
         return Arm(lib);
 
+    Loop &loop = LoopOf(lib);
     const uint8_t message[16] = {};
     uint32_t cid = lib->owner->Cid();
     loop.Post(cid, DMS_IID_TIMER, 255, 255, cid, message);
@@ -163,7 +187,7 @@ static void SetDue(TimerLib *lib, Timer *timer, uint32_t ms)
 // A free slot, or 0 when all are taken.
 static uint32_t TakeSlot(TimerLib *lib)
 {
-    if (lib->freeSlots > kRestingSlots || lib->slots.size() > kSlotMask) {
+    if (lib->freeSlots > kRestingSlots || lib->slots.Size() > kSlotMask) {
         if (lib->freeSlots == 0)
             return 0;
         uint32_t slot = lib->firstFree;
@@ -171,8 +195,7 @@ static uint32_t TakeSlot(TimerLib *lib)
         lib->freeSlots--;
         return slot;
     }
-    lib->slots.push_back({});
-    return static_cast<uint32_t>(lib->slots.size() - 1);
+    return lib->slots.Add();
 }
 
 static void ReturnSlot(TimerLib *lib, uint32_t slot)
@@ -224,7 +247,7 @@ uint32_t APPTMR_CreateLib(Handle memory, TimerCallback expired, TimerLib **out)
     lib->memory = memory;
     lib->expired = expired;
     lib->expiriesPerMessage = 200;
-    lib->slots.resize(1);
+    lib->slots.Add();
     *out = lib.get();
     owner->Keep(std::move(lib));
     return ZIB_OK;
@@ -307,14 +330,29 @@ uint32_t APPTMR_GetTypeByTimer(TimerInstance *inst, TimerId id, uint32_t *type)
     return ZIB_OK;
 }
 
+void APPTMR_Prefetch(TimerInstance *inst, const TimerId *ids, size_t count)
+{
+    if (!IsAlive(inst))
+        return;
+    Slots &slots = inst->lib->slots;
+    for (TimerId id : std::span(ids, count)) {
+        if (const Timer *timer = (id & kSlotMask) < slots.Size() ? slots[id & kSlotMask].timer : nullptr) {
+            __builtin_prefetch(&timer->node);
+            __builtin_prefetch(&timer->due);
+            __builtin_prefetch(&timer->id);
+        }
+    }
+}
+
 uint32_t APPTMR_LibRcvMsg(TimerLib *lib, const uint8_t *, uint32_t, RSVP_LOCAL_DATA_S *local)
 {
     if (!lib || lib->isEnded)
         return ZIB_ERR;
     // Timers that a callback arms for now wait for the next message.
     Moment now{LoopOf(lib).Now(), lib->lastNumber};
+    uint32_t moves = kMovesPerDispatch;
     for (uint32_t i = 0; i < lib->expiriesPerMessage && !lib->isEnded; i++) {
-        Timer *timer = FirstDue(lib);
+        Timer *timer = FirstDue(lib, &moves);
         if (!timer || timer->due > now)
             break;
         Timer expired = *timer;

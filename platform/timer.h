@@ -19,4 +19,6 @@ uint32_t APPTMR_DeleteTimer(TimerInstance *inst, TimerId id);
 void *APPTMR_GetTimerParam(TimerInstance *inst, TimerId id);
 uint32_t APPTMR_GetRemainTime(TimerInstance *inst, TimerId id); // milliseconds, rounded up; 0 when it does not run
 uint32_t APPTMR_GetTypeByTimer(TimerInstance *inst, TimerId id, uint32_t *type);
+// A hint that these timers are about to be used: their cache misses overlap. Any identifier will do.
+void APPTMR_Prefetch(TimerInstance *inst, const TimerId *ids, size_t count);
 uint32_t APPTMR_LibRcvMsg(TimerLib *lib, const uint8_t *msg, uint32_t zero, RSVP_LOCAL_DATA_S *local);

@@ -8,6 +8,7 @@
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/detour/rsvp_bas_detour_query.h"
 #include "basic/display/rsvp_bas_smp_statistics.h"
+#include "basic/maintain/rsvp_bas_census.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_type_frr.h"
@@ -89,14 +90,6 @@ uint32_t RSVP_KPICalcLspNumFromSession(uint32_t *counters, uint32_t count, const
     return RSVP_OK;
 }
 
-static LSP_COUNTS CountLsps(RSVP_LOCAL_DATA_S *local)
-{
-    LSP_COUNTS counts{};
-    for (const RSVP_SESSIONENTRY_S &session : local->model.sessionTree)
-        RSVP_KPICalcLspNumFromSession(counts.data(), RSVP_KPI_LSP_VALUES, &session, local);
-    return counts;
-}
-
 // Samples
 
 static uint32_t CheckRequest(uint32_t classId, uint32_t ownClass, uint32_t count, size_t ownCount,
@@ -131,7 +124,7 @@ uint32_t RSVP_KPIGetLspNum(uint32_t, uint32_t classId, void *ref, uint32_t, PM_V
         return RSVP_KPI_WRONG_ARGUMENT;
     if (uint32_t ret = CheckRequest(classId, RSVP_KPI_CLASS_LSP, count, RSVP_KPI_LSP_VALUES, local); ret != RSVP_OK)
         return ret;
-    const LSP_COUNTS counts = CountLsps(local);
+    const LSP_COUNTS counts = std::to_array(RSVP_CountLsps(local).kpi);
     TraceCounts(counts, local);
     std::ranges::transform(counts, values, AsValue);
     if (std::ranges::equal(counts, local->maintain.kpiPrevious))
@@ -148,7 +141,7 @@ uint32_t RSVP_KPIGetCrLspNum(uint32_t, uint32_t classId, void *ref, uint32_t, PM
     if (uint32_t ret = CheckRequest(classId, RSVP_KPI_CLASS_CRLSP, count, std::size(kCrLspNames), local);
         ret != RSVP_OK)
         return ret;
-    const LSP_COUNTS counts = CountLsps(local);
+    const LSP_COUNTS counts = std::to_array(RSVP_CountLsps(local).kpi);
     auto lsps = [&](uint32_t role) { return counts[P2P_LSPS + role] + counts[P2MP_LSPS + role]; };
     auto idle = [&](uint32_t role) { return counts[P2P_BYPASS_IDLE + role] + counts[P2MP_BYPASS_IDLE + role]; };
     auto inUse = [&](uint32_t role) { return counts[P2P_BYPASS_IN_USE + role] + counts[P2MP_IN_USE + role]; };

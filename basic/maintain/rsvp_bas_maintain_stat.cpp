@@ -4,6 +4,7 @@
 
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/display/rsvp_bas_smp_statistics.h"
+#include "basic/maintain/rsvp_bas_census.h"
 #include "include/rsvp_local.h"
 #include "include/rsvp_type_lsp.h"
 #include "include/rsvp_type_psb.h"
@@ -32,17 +33,7 @@ static void Close(RSVP_STAT_LINE_S *line)
 
 // LSPs
 
-struct LSP_COUNT_S {
-    uint32_t ingress;
-    uint32_t transit;
-    uint32_t egress;
-    uint32_t plrAvailable;
-    uint32_t plrInUse;
-    uint32_t mpAvailable;
-    uint32_t mpInUse;
-};
-
-static void CountLsp(const RSVP_PSB_S &psb, LSP_COUNT_S *count, RSVP_LOCAL_DATA_S *local)
+static void CountLsp(const RSVP_PSB_S &psb, RSVP_P2P_COUNTS_S *count, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_IsPsbConnectSuccess(&psb) != 1)
         return;
@@ -59,16 +50,19 @@ static void CountLsp(const RSVP_PSB_S &psb, LSP_COUNT_S *count, RSVP_LOCAL_DATA_
         count->mpAvailable++;
 }
 
+void RSVP_CountSessionForStatistics(const RSVP_SESSIONENTRY_S *session, RSVP_P2P_COUNTS_S *count,
+                                    RSVP_LOCAL_DATA_S *local)
+{
+    if (session->key.cType == RSVP_SESSION_P2MP || (session->key.flags & RSVP_SESSION_GMPLS) != 0)
+        return;
+    for (const RSVP_LSP_NODE_S &lsp : session->lspTree)
+        for (const RSVP_PSB_S &psb : lsp.psbTree)
+            CountLsp(psb, count, local);
+}
+
 static void FillLspCounts(RSVP_STAT_LINE_S *line, RSVP_LOCAL_DATA_S *local)
 {
-    LSP_COUNT_S count{};
-    for (const RSVP_SESSIONENTRY_S &session : local->model.sessionTree) {
-        if (session.key.cType == RSVP_SESSION_P2MP || (session.key.flags & RSVP_SESSION_GMPLS) != 0)
-            continue;
-        for (const RSVP_LSP_NODE_S &lsp : session.lspTree)
-            for (const RSVP_PSB_S &psb : lsp.psbTree)
-                CountLsp(psb, &count, local);
-    }
+    const RSVP_P2P_COUNTS_S count = RSVP_CountLsps(local).p2p;
     uint32_t lsps = count.ingress + count.transit + count.egress;
     // clang-format off
     Append(line, {

@@ -15,3 +15,8 @@ struct RSVP_STAT_LINE_S {
 void RSVP_FillPktCntStatInfo(RSVP_STAT_LINE_S *line, RSVP_LOCAL_DATA_S *local);
 void RSVP_FillPktTransCntStatInfo(RSVP_STAT_LINE_S *line, RSVP_LOCAL_DATA_S *local);
 void RSVP_WriteStatInfoLog(const RSVP_STAT_LINE_S *line, RSVP_LOCAL_DATA_S *local);
+
+// Adds the session's LSPs that are up.
+struct RSVP_P2P_COUNTS_S;
+void RSVP_CountSessionForStatistics(const RSVP_SESSIONENTRY_S *session, RSVP_P2P_COUNTS_S *count,
+                                    RSVP_LOCAL_DATA_S *local);

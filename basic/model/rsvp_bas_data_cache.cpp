@@ -366,6 +366,9 @@ uint32_t RSVP_GetCache(const RSVP_SESSION_KEY_S *sessionKey, const RSVP_CACHE_KE
 // A key without a hop stands for the first cache of its sender.
 static RSVP_CACHE_S *FindPathCache(const RSVP_TREE_S<RSVP_CACHE_S, RSVP_CACHE_KEY_S> &tree, const RSVP_CACHE_KEY_S *key)
 {
+    constexpr size_t kUsualMessage = 256;
+    if (const RSVP_CACHE_S *first = RSVP_TreeFirst(tree)) // as a rule the only one, and a refresh reads most of it
+        RSVP_Prefetch(first, sizeof(*first) + kUsualMessage);
     if (key->hop.address != 0)
         return RSVP_TreeFind(tree, *key);
     RSVP_CACHE_S *cache = RSVP_TreeFindOrNext(tree, *key);

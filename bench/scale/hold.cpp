@@ -1,5 +1,8 @@
 // Sets up N LSPs, keeps them for ten refresh periods and tears them down. The periods are placed so that a sample of
 // the KPIs and the half-hourly statistics lines fall into them.
+//
+// The longest dispatch of one run is an accident of the machine: a page fault, or a host that takes the processor away.
+// So the run is made twice, dispatch for dispatch the same, and each dispatch counts with the shorter of its two times.
 #include <algorithm>
 
 #include "basic/maintain/rsvp_bas_maintain.h"
@@ -33,43 +36,82 @@ static int64_t FreeHistory(Component &instance)
     return before - Allocated(instance);
 }
 
-uint32_t MeasureHold(uint32_t lspCount)
+struct Run {
+    uint32_t up;
+    int64_t allocated; // while the LSPs are up
+    int64_t resident;
+    int64_t history; // after they have gone
+    int64_t left;
+    Nanoseconds holding;
+    DispatchMeter::Dispatches setUp;
+    DispatchMeter::Dispatches hold;
+    DispatchMeter::Dispatches tearDown;
+};
+
+static constexpr auto kHoldTime = 10s * kRefreshSeconds;
+
+static Run Hold(uint32_t lspCount)
 {
     Transit transit(lspCount);
     Component &instance = transit.router.Master();
-    transit.RunFor(25min);
+    const Numbers one = Numbers(transit.shuffled).first(1); // the channels' scratch buffer grows with its first use
+    transit.SetUp(one);
+    transit.TearDown(one);
+    transit.RunFor(55min);
     FreeHistory(instance);
     const int64_t allocatedBefore = Allocated(instance);
     const int64_t residentBefore = ResidentBytes();
     const HeapMeter labelTable(transit.router.lsc.GetComponent());
     DispatchMeter meter(instance);
-    double longest = 0;
-    const auto printLongest = [&](const char *name) {
-        const double microseconds = meter.TakeLongest() / 1us;
-        longest = std::max(longest, microseconds);
-        PrintFigure(name, microseconds);
-    };
 
-    const Loop::Time begin = transit.lab.world.loop.Now();
+    Run run{};
     transit.SetUp(transit.shuffled);
-    PrintFigure("setup_simulated_ms", static_cast<double>((transit.lab.world.loop.Now() - begin) / 1ms));
-    printLongest("longest_dispatch_us_setup");
-    const Nanoseconds holding = meter.Of([&] { transit.RunFor(10s * kRefreshSeconds); });
-    printLongest("longest_dispatch_us_hold");
-    PrintFigure("processor_percent_hold", 100 * holding / (10s * kRefreshSeconds), 2);
-    const uint32_t up = transit.CountUp();
-    PrintFigure("up", up);
-    PrintFigure("allocated_bytes_per_lsp", static_cast<double>(Allocated(instance) - allocatedBefore) / lspCount);
-    PrintFigure("resident_bytes_per_lsp",
-                static_cast<double>(ResidentBytes() - residentBefore - labelTable.Bytes()) / lspCount);
+    run.setUp = meter.TakeLong();
+    run.holding = meter.Of([&] { transit.RunFor(kHoldTime); });
+    run.hold = meter.TakeLong();
+    run.up = transit.CountUp();
+    run.allocated = Allocated(instance) - allocatedBefore;
+    run.resident = ResidentBytes() - residentBefore - labelTable.Bytes();
 
     transit.TearDown(transit.shuffled);
     transit.RunFor(1h); // neighbours and their paths are kept for a while
-    printLongest("longest_dispatch_us_teardown");
-    PrintFigure("longest_dispatch_us", longest);
-    PrintFigure("history_bytes", static_cast<double>(FreeHistory(instance)));
-    PrintFigure("bytes_left", static_cast<double>(Allocated(instance) - allocatedBefore));
+    run.tearDown = meter.TakeLong();
+    run.history = FreeHistory(instance);
+    run.left = Allocated(instance) - allocatedBefore;
     if (const uint32_t remains = transit.CountRemains())
         Lab::onReport(std::to_string(remains) + " LSPs have outlived their PathTear");
-    return lspCount - up;
+    return run;
+}
+
+// Microseconds
+static double LongestInBoth(const DispatchMeter::Dispatches &first, const DispatchMeter::Dispatches &second)
+{
+    Nanoseconds longest{};
+    for (const auto &[place, took] : first)
+        if (const auto again = second.find(place); again != second.end())
+            longest = std::max(longest, std::min(took, again->second));
+    return longest / 1us;
+}
+
+uint32_t MeasureHold(uint32_t lspCount)
+{
+    const Run first = Hold(lspCount);
+    PrintFigure("up", first.up);
+    PrintFigure("allocated_bytes_per_lsp", static_cast<double>(first.allocated) / lspCount);
+    PrintFigure("resident_bytes_per_lsp", static_cast<double>(first.resident) / lspCount);
+    PrintFigure("history_bytes", static_cast<double>(first.history));
+    PrintFigure("bytes_left", static_cast<double>(first.left));
+    PrintFigure("processor_percent_holding", 100 * first.holding / kHoldTime, 2);
+
+    const Run second = Hold(lspCount);
+    const auto longest = [&first](const Run &other) {
+        return std::max({LongestInBoth(first.setUp, other.setUp), LongestInBoth(first.hold, other.hold),
+                         LongestInBoth(first.tearDown, other.tearDown)});
+    };
+    PrintFigure("longest_dispatch_us", longest(second));
+    PrintFigure("longest_dispatch_us_setting_up", LongestInBoth(first.setUp, second.setUp));
+    PrintFigure("longest_dispatch_us_holding", LongestInBoth(first.hold, second.hold));
+    PrintFigure("longest_dispatch_us_tearing_down", LongestInBoth(first.tearDown, second.tearDown));
+    PrintFigure("longest_dispatch_us_with_accidents", longest(first));
+    return lspCount - std::min(first.up, second.up);
 }

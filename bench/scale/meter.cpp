@@ -50,7 +50,9 @@ void DispatchMeter::Run(const std::function<void()> &dispatch)
     if (took > kShortestInterruption)
         took -= std::min(TakeTimeAway(), took);
     total += took;
-    longest = std::max(longest, took);
+    count++;
+    if (took > 100us)
+        longOnes.emplace_hint(longOnes.end(), count, took);
 }
 
 Nanoseconds DispatchMeter::Of(const std::function<void()> &work)
@@ -60,9 +62,9 @@ Nanoseconds DispatchMeter::Of(const std::function<void()> &work)
     return total - before;
 }
 
-Nanoseconds DispatchMeter::TakeLongest()
+DispatchMeter::Dispatches DispatchMeter::TakeLong()
 {
-    return std::exchange(longest, {});
+    return std::exchange(longOnes, {});
 }
 
 // Memory

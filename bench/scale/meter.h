@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cstdint>
 #include <functional>
+#include <map>
 
 #include "platform/sim/host.h"
 
@@ -19,9 +20,10 @@ class DispatchMeter
     ~DispatchMeter() { component.aroundDispatch = nullptr; }
     DispatchMeter(const DispatchMeter &) = delete;
 
-    Nanoseconds Total() const { return total; }
     Nanoseconds Of(const std::function<void()> &work); // what the component spends meanwhile
-    Nanoseconds TakeLongest();                         // since the last call
+
+    using Dispatches = std::map<uint64_t, Nanoseconds>; // by their place in the run
+    Dispatches TakeLong();                              // those of more than 0.1 ms since the last call
 
   private:
     using WallClock = std::chrono::steady_clock;
@@ -30,7 +32,8 @@ class DispatchMeter
 
     Component &component;
     Nanoseconds total{};
-    Nanoseconds longest{};
+    uint64_t count = 0;
+    Dispatches longOnes;
     WallClock::time_point comparedAt; // when both clocks were read last
     Nanoseconds processorThen{};
 };

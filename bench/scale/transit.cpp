@@ -37,7 +37,7 @@ static std::vector<uint32_t> Shuffled(uint32_t count)
 // The neighbours take all their memory here, before anything is weighed.
 Transit::Transit(uint32_t lspCount)
     : lab("R", {.isAtWork = false, .isConfigured = false, .isRecorded = false}), router(lab["R"]),
-      shuffled(Shuffled(lspCount)), known(lspCount), numberById(size_t{2} * lspCount + 1)
+      shuffled(Shuffled(lspCount)), known(lspCount), numberById(size_t{4} * lspCount)
 {
     for (uint32_t neighbour = 0; neighbour < kNeighbours; neighbour++)
         AddNeighbour(neighbour);

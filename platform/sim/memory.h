@@ -9,7 +9,7 @@ void FailAllocation(uint32_t cid, uint32_t n);
 bool HasFailureToCome(uint32_t cid);
 bool IsAllocationToFail(uint32_t cid); // for a service that allocates by itself: counts, and is true when it must fail
 
-std::vector<std::string> AllocatedBlocks(uint32_t cid); // "file:line, size bytes", newest first
+std::vector<std::string> AllocatedBlocks(uint32_t cid); // "file:line, size bytes", sorted
 uint64_t AllocatedBytes(uint32_t cid);
 uint64_t MemoryTraffic();         // blocks allocated and freed so far, by all components
 void ReleaseMemory(uint32_t cid); // every block and handle of a component that is gone

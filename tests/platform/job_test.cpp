@@ -99,6 +99,14 @@ TEST_F(JobTest, AJobThatWorksIsNotPacedLikeOneThatWaits)
     Create(1, worker);
     loop.RunFor(7ms);
     EXPECT_EQ(slices, 313u);
+
+    worker = [&] { // one whose work leaves no trace in the memory accounts says so
+        ZIB_JOB_NoteProgress(lib);
+        return --slices > 0 ? ZIB_JOB_MORE : ZIB_JOB_FINISHED;
+    };
+    Create(1, worker);
+    loop.RunFor(7ms);
+    EXPECT_EQ(slices, 0u);
 }
 
 TEST_F(JobTest, JobsMayDeleteThemselvesAndOthersAndCreateMore)

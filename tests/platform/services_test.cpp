@@ -2,6 +2,8 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
+#include <random>
+#include <span>
 
 #include <gtest/gtest.h>
 
@@ -20,7 +22,7 @@ TEST(Memory, BlocksOutliveTheirClosedHandle)
     void *second = ZIB_Malloc_F(handle, g_aucZibMemPt[0], 20, "b.cpp", 6);
     ASSERT_TRUE(first && second);
     EXPECT_EQ(QOD_MemUserSizeGet(handle), 120u);
-    EXPECT_EQ(AllocatedBlocks(7), (std::vector<std::string>{"b.cpp:6, 20 bytes", "a.cpp:5, 100 bytes"}));
+    EXPECT_EQ(AllocatedBlocks(7), (std::vector<std::string>{"a.cpp:5, 100 bytes", "b.cpp:6, 20 bytes"}));
 
     EXPECT_EQ(ZIB_HandleFinalize(handle), ZIB_OK);
     EXPECT_EQ(ZIB_SimpleAlloc_F(handle, 1, "a.cpp", 5), nullptr);
@@ -48,6 +50,29 @@ TEST(Memory, FailsOneAllocationOnRequestAndReleasesADeadComponent)
     ReleaseMemory(7);
     EXPECT_EQ(AllocatedBytes(7), 0u);
     EXPECT_EQ(ZIB_HandleFinalize(handle), ZIB_ERR);
+}
+
+TEST(Memory, BlocksOfEverySizeAreAlignedAndKeepTheirBytesWhileOthersComeAndGo)
+{
+    Handle handle = QOD_HandleInitializeByCid(7);
+    std::vector<std::span<uint8_t>> blocks(3000);
+    std::mt19937 random(1);
+    for (uint32_t largest : {2200u, 40u, 700u}) { // slabs fill up, fall empty and serve another size
+        for (int turn = 0; turn < 10000; turn++) {
+            const size_t place = random() % blocks.size();
+            std::span<uint8_t> &block = blocks[place];
+            const auto mark = static_cast<uint8_t>(place);
+            ASSERT_EQ(std::vector(block.begin(), block.end()), std::vector(block.size(), mark));
+            ZIB_Free_F(block.data(), "a.cpp", 2);
+            const auto size = static_cast<uint32_t>(largest - random() % (largest == 700 ? 8 : largest));
+            block = {static_cast<uint8_t *>(ZIB_SimpleAlloc_F(handle, size, "a.cpp", 1)), size};
+            ASSERT_EQ(reinterpret_cast<uintptr_t>(block.data()) % alignof(std::max_align_t), 0u);
+            std::memset(block.data(), mark, size);
+        }
+    }
+    EXPECT_EQ(AllocatedBlocks(7).size(), blocks.size());
+    ReleaseMemory(7);
+    EXPECT_EQ(AllocatedBytes(7), 0u);
 }
 
 TEST(List, KeepsOrderAndCount)

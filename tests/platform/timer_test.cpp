@@ -195,3 +195,19 @@ TEST_F(TimerTest, AnEndedLibraryAnswersFailure)
     loop.RunFor(1s);
     EXPECT_EQ(order, "");
 }
+
+TEST_F(TimerTest, ManyThatWerePutOffMoveInSeveralDispatchesAndDelayNobody)
+{
+    for (int i = 0; i < 5000; i++)
+        APPTMR_RefreshTimer(inst, APPTMR_CreateOnceTimer(inst, 10, 1, nullptr, 0), 500);
+    APPTMR_CreateOnceTimer(inst, 10, 2, nullptr, 0);
+    uint32_t dispatches = 0;
+    component.aroundDispatch = [&](const std::function<void()> &dispatch) {
+        dispatches++;
+        dispatch();
+    };
+    loop.RunFor(100ms);
+    component.aroundDispatch = nullptr;
+    EXPECT_EQ(order, "2@10 ");
+    EXPECT_GE(dispatches, 5u);
+}

@@ -515,6 +515,9 @@ uint64_t ReachableSignalBytes(RSVP_LOCAL_DATA_S *local)
                      Count(local->bfd.nbrIndexTree) * sizeof(RSVP_BFD_NBR_INDEX_S) +
                      Count(local->interface.ifTree) * sizeof(RSVP_IFENTRY_S) +
                      (Count(local->interface.addrTree) + Count(local->interface.teLinkTree)) * sizeof(RSVP_ADDR_S);
+    const RSVP_SESSION_INDEX_S &index = local->model.sessionIndex;
+    for (size_t i = 0; i < std::size(index.segments); i++)
+        bytes += index.segments[i] ? sizeof(index.first) << i : 0;
     for (const RSVP_SESSIONENTRY_S &session : local->model.sessionTree) {
         bytes += sizeof(session) + Count(session.leafTree) * sizeof(RSVP_CACHE_LEAF_S) +
                  CacheBytes(session.pathSendTree) + CacheBytes(session.resvSendTree) +

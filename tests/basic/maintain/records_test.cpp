@@ -2,6 +2,7 @@
 #include "basic/codec/rsvp_bas_decode_walk.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/maintain/rsvp_bas_black_box.h"
+#include "basic/maintain/rsvp_bas_census.h"
 #include "basic/maintain/rsvp_bas_event_log.h"
 #include "basic/maintain/rsvp_bas_kpi.h"
 #include "basic/maintain/rsvp_bas_maintain.h"
@@ -525,6 +526,26 @@ TEST_F(RecordsTest, StatisticsLinesNameEveryValue)
 }
 
 // Metrics
+
+TEST_F(RecordsTest, ManyLspsAreCountedInSlicesAndFewAtOnce)
+{
+    local->RsvpWorkMode = RSVP_ROLE_MASTER;
+    const auto pulse = [this](int times) {
+        while (times-- > 0)
+            RSVP_ContinueCensus(local);
+        const RSVP_LSP_COUNTS_S counts = RSVP_CountLsps(local);
+        EXPECT_EQ(counts.kpi[1], counts.p2p.transit);
+        return counts.p2p.transit;
+    };
+    EXPECT_EQ(pulse(1), 0u);
+    AddUp({.tunnel = 1});
+    EXPECT_EQ(pulse(0), 1u);
+    for (uint16_t tunnel = 2; tunnel <= 2500; tunnel++)
+        AddUp({.tunnel = tunnel});
+    EXPECT_EQ(pulse(150 + 1), 0u) << "the rest, and the first slice of the next round";
+    EXPECT_EQ(pulse(1), 2500u);
+    EXPECT_EQ(pulse(150 + 2), 2500u) << "each round begins at 0";
+}
 
 TEST_F(RecordsTest, MetricLibraryPullsBothClasses)
 {

@@ -4,6 +4,7 @@
 #include "basic/model/rsvp_bas_data_branch.h"
 #include "basic/model/rsvp_bas_data_cache.h"
 #include "basic/model/rsvp_bas_data_del.h"
+#include "basic/model/rsvp_bas_data_index.h"
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_wl.h"
 #include "include/rsvp_mem.h"
@@ -35,6 +36,30 @@ TEST_F(DataLsp, NeverGivesADeletedSession)
     EXPECT_TRUE(RSVP_GetSessionEntry(&key, local)); // it is now the last one found
     RSVP_DeletePsb(&psb, local);
     EXPECT_EQ(RSVP_GetSessionEntry(&key, local), nullptr);
+}
+
+TEST_F(DataLsp, FindsEverySessionWhileItsIndexGrowsAndNoneThatHasGone)
+{
+    const auto keyOf = [](uint32_t i) {
+        return RSVP_SESSION_KEY_S{
+            .cType = RSVP_SESSION_P2P, .destination = i / 64, .tunnelId = static_cast<uint16_t>(i % 64)};
+    };
+    std::vector<RSVP_SESSIONENTRY_S *> sessions(3000);
+    for (uint32_t i = 0; i < sessions.size(); i++) {
+        const RSVP_SESSION_KEY_S key = keyOf(i);
+        component.FailAllocation(i < 2500 ? 2 : 0); // no room for more buckets: chains fill up, sessions are left out
+        ASSERT_EQ(RSVP_GetOrCreateSessionEntry(&key, &sessions[i], local), RSVP_OK);
+    }
+    size_t indexed = 0;
+    for (uint32_t i = 0; i < sessions.size(); i++) {
+        const RSVP_SESSION_KEY_S key = keyOf(i);
+        indexed += RSVP_FindIndexedSession(key, local) == sessions[i];
+        ASSERT_EQ(RSVP_GetSessionEntry(&key, local), sessions[i]);
+        RSVP_DeleteSessionEntry(sessions[i], local);
+        ASSERT_EQ(RSVP_GetSessionEntry(&key, local), nullptr);
+    }
+    EXPECT_GT(indexed, 2000u);
+    EXPECT_LT(indexed, sessions.size());
 }
 
 TEST_F(DataLsp, CreatesNothingWithoutMemory)
