@@ -243,6 +243,8 @@ uint32_t RSVP_GetFilterSpecForResvConf(const RSVP_PSB_S *psb, RSVP_SENDER_TEMPLA
 {
     if (RSVP_AnyNull({psb, out, local}) || RSVP_AnyNull({psb->lsp}))
         return RSVP_ERR;
+    if (RSVP_IsBypassInUse(psb)) // the MP knows the LSP under the PLR's address
+        return RSVP_GetSenderTemplateByPsb(psb, out, RSVP_TO_DOWNSTREAM, local);
     *out = {.cType = SenderCType(psb), .sender = psb->leafKey.sender, .lspId = psb->lsp->lspId};
     TakeSubGroupForDownstream(psb, out);
     return RSVP_OK;

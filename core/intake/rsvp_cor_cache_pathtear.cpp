@@ -119,10 +119,6 @@ uint32_t RSVP_NmProcTransPathTearMsg(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCA
     if (RSVP_AnyNull({trans, local}))
         return RSVP_ERR;
     RSVP_PKT_INFO_S pkt = RSVP_NmPacketOfTrans(RSVP_MSG_PATHTEAR, trans);
-    if ((trans->flags & RSVP_TRANS_HAS_FRR_TUNNEL) != 0) {
-        pkt.ucFrrInUse = 1;
-        pkt.uiFrrNextHop = trans->frrTunnelId;
-    }
     RSVP_CACHE_S *cache = RSVP_NmFindCacheOfLsp(RSVP_CACHE_PATH_SEND, trans->key, trans->hopAddr, local);
     uint32_t ret = RSVP_NmSendSockPkt(&pkt, cache, local);
     RSVP_TRACE(RSVP_DBG_PATHTEAR, "RSVP: Nm send path tear pkt %s.", ret == RSVP_OK ? "success" : "failed");

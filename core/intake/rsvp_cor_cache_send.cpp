@@ -387,17 +387,22 @@ uint32_t RSVP_NmUpdateSendResvCacheByDiTransMsg(const RSVP_DI_TRANS_MSG_S *trans
 
 RSVP_PKT_INFO_S RSVP_NmPacketOfTrans(uint8_t msgType, const RSVP_DI_TRANS_MSG_S *trans)
 {
-    return {.uiOutIfIndex = trans->ifIndex,
-            .uiDstAddr = trans->hopAddr,
-            .uiSrcAddr = trans->localAddr,
-            .uiHopAddr = trans->hopAddr,
-            .uiLocalAddr = trans->localAddr,
-            .usPktLen = trans->packetLength,
-            .usIpHdrLen = IpHeadLength(trans),
-            .ucMsgType = msgType,
-            .pucPkt = trans->packet,
-            .stSessionKey = RSVP_NmSessionOf(trans->key),
-            .stSenderKey = RSVP_NmCacheKeyOf(trans->key, trans->hopAddr).sender};
+    RSVP_PKT_INFO_S pkt{.uiOutIfIndex = trans->ifIndex,
+                        .uiDstAddr = trans->hopAddr,
+                        .uiSrcAddr = trans->localAddr,
+                        .uiHopAddr = trans->hopAddr,
+                        .uiLocalAddr = trans->localAddr,
+                        .usPktLen = trans->packetLength,
+                        .usIpHdrLen = IpHeadLength(trans),
+                        .ucMsgType = msgType,
+                        .pucPkt = trans->packet,
+                        .stSessionKey = RSVP_NmSessionOf(trans->key),
+                        .stSenderKey = RSVP_NmCacheKeyOf(trans->key, trans->hopAddr).sender};
+    if (IsOverBypass(trans)) {
+        pkt.ucFrrInUse = 1;
+        pkt.uiFrrNextHop = trans->frrTunnelId;
+    }
+    return pkt;
 }
 
 static uint8_t MsgTypeOf(const RSVP_CACHE_S *cache)

@@ -54,7 +54,8 @@ static uint32_t SelectAuth(const RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S *cache
         constexpr uint32_t kByNodeId = 0;
         nbr = RSVP_GetNbr(&kByNodeId, &pkt->uiHopAddr, local);
     }
-    const bool isOverBypass = cache ? cache->isFrrInUse == 1 : pkt->ucIsRepeated == 1 && pkt->ucFrrInUse == 1;
+    const bool isOverBypass =
+        cache ? cache->isFrrInUse == 1 : (pkt->ucIsRepeated == 1 || type == RSVP_MSG_RESVCONF) && pkt->ucFrrInUse == 1;
     RSVP_NBR_S stranger; // a Response needs no neighbour, and a repeated tear may have outlived its own
     const RSVP_NBR_S *peer =
         nbr ? nbr : RSVP_NbrOrStranger({pkt->uiLocalAddr, pkt->uiHopAddr}, pkt->uiOutIfIndex, &stranger, local);

@@ -89,7 +89,7 @@ static void AnswerDecodeError(const RSVP_COMM_MSG_S *msg, const RSVP_DECODE_CTX_
         RSVP_SendRoutLoopToIngressForPath(msg, &ctx, local);
         RSVP_SendPathErrMsgByCommMsg(msg, ctx.errorCode, ctx.errorValue, ctx.loopAddress, local);
     } else {
-        RSVP_SendResvErrMsgByResvMsg(msg, ctx.errorCode, ctx.errorValue, ctx.loopAddress, local);
+        RSVP_SendResvErrMsgByResvMsg(msg, nullptr, ctx.errorCode, ctx.errorValue, ctx.loopAddress, local);
     }
 }
 

@@ -14,6 +14,7 @@
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
+#include "core/path/rsvp_cor_path_obj.h"
 #include "core/resv/rsvp_cor_resv_send.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_count.h"
@@ -21,18 +22,23 @@
 #include "include/rsvp_type_msg.h"
 #include "include/rsvp_type_trans.h"
 
+// Of the packet in the packet buffer. Like the Path it has Router Alert, so it passes a bypass inside the tunnel.
+static uint32_t SendDownstream(const RSVP_PSB_S *psb, uint16_t length, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_DI_TRANS_MSG_S trans;
+    RSVP_DI_CoreBuildTransMsgTemplate(&trans, psb, nullptr, local->frame.packetBuffer, RSVP_TRANS_RESVCONF, length,
+                                      local);
+    RSVP_MarkTransForBypass(&trans, psb);
+    return RSVP_SendTransMsgToNm(&trans, local);
+}
+
 uint32_t RSVP_SendResvConfMsg(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, local}) || RSVP_AnyNull({psb->lsp}) || RSVP_AnyNull({psb->lsp->session}))
         return RSVP_ERR;
-    uint8_t *packet = local->frame.packetBuffer;
     uint16_t length = 0;
-    uint32_t ret = RSVP_EncResvConfMsg(&psb->confirmReceiver, psb, packet, &length, local);
-    if (ret != RSVP_OK)
-        return ret;
-    RSVP_DI_TRANS_MSG_S trans;
-    RSVP_DI_CoreBuildTransMsgTemplate(&trans, psb, nullptr, packet, RSVP_TRANS_RESVCONF, length, local);
-    return RSVP_SendTransMsgToNm(&trans, local);
+    uint32_t ret = RSVP_EncResvConfMsg(&psb->confirmReceiver, psb, local->frame.packetBuffer, &length, local);
+    return ret == RSVP_OK ? SendDownstream(psb, length, local) : ret;
 }
 
 // The IP header as far as forwarding changes it.
@@ -94,17 +100,33 @@ static uint16_t PrepareForNextHop(const RSVP_DI_TRANS_MSG_S *received, RSVP_LOCA
     return ip.totalLength;
 }
 
+// Between the PLR and the MP of a bypass the LSP has the PLR as its sender (RFC 4090 6.4.3).
+static void RenameSender(const RSVP_PSB_S *psb, uint8_t *packet, uint16_t length, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_SENDER_TEMPLATE_KEY_S downstream{};
+    RSVP_GetSenderTemplateByPsb(psb, &downstream, RSVP_TO_DOWNSTREAM, local);
+    RSVP_READER_S objects{};
+    RSVP_OpenMessage(packet, length, &objects);
+    for (RSVP_OBJECT_S object{}; RSVP_NextObject(objects, object) == RSVP_STEP_PART;) {
+        if (object.head.classNum != RSVP_CLASS_FILTER_SPEC || object.head.cType != RSVP_SENDER_P2P)
+            continue;
+        RSVP_READER_S in = RSVP_ObjectReader(object.body, object.head);
+        RSVP_SENDER_TEMPLATE_KEY_S named{};
+        RSVP_WireP2pSender(in, named);
+        if (in.ok && named.lspId == downstream.lspId) {
+            RSVP_WRITER_S out{packet + (object.body - packet), packet + length, true};
+            RSVP_WireP2pSender(out, downstream);
+        }
+    }
+}
+
 static uint32_t Forward(const RSVP_DI_TRANS_MSG_S *received, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     uint16_t length = RSVP_AnyNull({received->packet}) ? uint16_t{0} : PrepareForNextHop(received, local);
     if (length == 0)
         return RSVP_ERR;
-    RSVP_DI_TRANS_MSG_S trans;
-    RSVP_DI_CoreBuildTransMsgTemplate(&trans, psb, nullptr, local->frame.packetBuffer, RSVP_TRANS_RESVCONF, length,
-                                      local);
-    if (RSVP_IsDownstreamRecorded(psb))
-        trans.hopAddr = psb->frrInfo->mergePoint;
-    return RSVP_SendTransMsgToNm(&trans, local);
+    RenameSender(psb, local->frame.packetBuffer, length, local);
+    return SendDownstream(psb, length, local);
 }
 
 static RSVP_PSB_S *FindPsb(const RSVP_S2L_LEAF_KEY_S &key, RSVP_LOCAL_DATA_S *local)

@@ -197,9 +197,10 @@ static void RecordRefusal(const RSVP_RESV_ERROR_S &error, const RSVP_FILTER_SPEC
     RSVP_ProcAddrConflictAlarm(error.conflictAddr, s2l->rro, local);
 }
 
-// One ResvErr for one flow descriptor. RSVP_S2L_ALL_COPIED when it went out and the next one may follow.
+// One ResvErr for one flow descriptor. RSVP_S2L_ALL_COPIED when the next one may follow.
 static uint32_t RefuseFlow(const RSVP_COMM_MSG_S *resv, const RSVP_FLOW_DESC_NODE_S &refused,
-                           const RSVP_IFENTRY_S *ifEntry, const RSVP_RESV_ERROR_S &error, RSVP_LOCAL_DATA_S *local)
+                           const RSVP_FILTER_SPEC_NODE_S *only, const RSVP_IFENTRY_S *ifEntry,
+                           const RSVP_RESV_ERROR_S &error, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_ListSize(refused.filterList) == 0) {
         RSVP_TRACE(RSVP_DBG_ERROR, "No need to send ResvErr Msg for no FilterSpec!");
@@ -213,6 +214,8 @@ static uint32_t RefuseFlow(const RSVP_COMM_MSG_S *resv, const RSVP_FLOW_DESC_NOD
 
     RSVP_S2L_LEAF_KEY_S key{};
     for (const RSVP_FILTER_SPEC_NODE_S &from : refused.filterList) {
+        if (only && &from != only)
+            continue;
         RSVP_FILTER_SPEC_NODE_S *to = RSVP_AppendFilterSpec(flow, local);
         if (!to)
             return RSVP_ERR;
@@ -222,6 +225,8 @@ static uint32_t RefuseFlow(const RSVP_COMM_MSG_S *resv, const RSVP_FLOW_DESC_NOD
         RSVP_GetS2lLeafKeyFromResvMsg(resv, &from, &key, local);
         RecordRefusal(error, from, key, local);
     }
+    if (RSVP_ListSize(flow->filterList) == 0)
+        return RSVP_S2L_ALL_COPIED;
 
     RSVP_EncResvErrMsgHopInfo(msg.get(), resv, ifEntry, local);
     RSVP_AddressMsg(msg.get(), {ifEntry->MainIpAddr, resv->resv.hop.address}, ifEntry->IfIndex);
@@ -230,8 +235,8 @@ static uint32_t RefuseFlow(const RSVP_COMM_MSG_S *resv, const RSVP_FLOW_DESC_NOD
     return RSVP_S2L_ALL_COPIED;
 }
 
-uint32_t RSVP_SendResvErrMsgByResvMsg(const RSVP_COMM_MSG_S *resv, uint8_t code, uint16_t value, uint32_t conflictAddr,
-                                      RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_SendResvErrMsgByResvMsg(const RSVP_COMM_MSG_S *resv, const RSVP_FILTER_SPEC_NODE_S *only, uint8_t code,
+                                      uint16_t value, uint32_t conflictAddr, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({resv, local}))
         return RSVP_ERR;
@@ -245,7 +250,7 @@ uint32_t RSVP_SendResvErrMsgByResvMsg(const RSVP_COMM_MSG_S *resv, uint8_t code,
 
     const RSVP_RESV_ERROR_S error{resv->inIfIndex, code, value, conflictAddr};
     for (const RSVP_FLOW_DESC_NODE_S &flow : resv->resv.flowList) {
-        if (uint32_t ret = RefuseFlow(resv, flow, ifEntry, error, local); ret != RSVP_S2L_ALL_COPIED)
+        if (uint32_t ret = RefuseFlow(resv, flow, only, ifEntry, error, local); ret != RSVP_S2L_ALL_COPIED)
             return ret;
     }
     return RSVP_OK;

@@ -16,9 +16,10 @@ uint32_t RSVP_CoreProcS2LResvErrMsg(RSVP_COMM_MSG_S *msg, const RSVP_FILTER_SPEC
 uint32_t RSVP_SendResvErrMsgByRerrMsg(RSVP_PSB_S *psb, const RSVP_COMM_MSG_S *received, RSVP_LOCAL_DATA_S *local);
 // For a reservation that was accepted and cannot be kept. The egress sends nothing.
 uint32_t RSVP_SendResvErrMsgByPsb(RSVP_PSB_S *psb, uint8_t code, uint16_t value, RSVP_LOCAL_DATA_S *local);
-// Refuses a received Resv. 'conflictAddr' is the address that closes an RRO loop, else 0.
-uint32_t RSVP_SendResvErrMsgByResvMsg(const RSVP_COMM_MSG_S *resv, uint8_t code, uint16_t value, uint32_t conflictAddr,
-                                      RSVP_LOCAL_DATA_S *local);
+// Refuses a received Resv: one of its filter specs, or all when 'only' is null. 'conflictAddr' is the address that
+// closes an RRO loop, else 0.
+uint32_t RSVP_SendResvErrMsgByResvMsg(const RSVP_COMM_MSG_S *resv, const RSVP_FILTER_SPEC_NODE_S *only, uint8_t code,
+                                      uint16_t value, uint32_t conflictAddr, RSVP_LOCAL_DATA_S *local);
 // With a null 'psb' the message itself tells where it goes.
 uint32_t RSVP_SendResvErrMsgToNm(RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 

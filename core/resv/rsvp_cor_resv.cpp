@@ -128,7 +128,7 @@ uint32_t RSVP_CoreCheckIsValidResvMsg(RSVP_SESSIONENTRY_S **out, const RSVP_COMM
     RSVP_SESSIONENTRY_S *session = RSVP_GetSessionEntry(&msg->resv.session, local);
     if (!session) {
         RSVP_TRACE(RSVP_DBG_RESV, "No session existed while process resv msg!");
-        uint32_t ret = RSVP_SendResvErrMsgByResvMsg(msg, RSVP_ERR_NO_PATH, RSVP_ERRVAL_NONE, 0, local);
+        uint32_t ret = RSVP_SendResvErrMsgByResvMsg(msg, nullptr, RSVP_ERR_NO_PATH, RSVP_ERRVAL_NONE, 0, local);
         if (ret != RSVP_OK)
             RSVP_TRACE(RSVP_DBG_RESV, "Send no session resverr msg failed while process resv msg![ErrCode:%u]", ret);
         return RSVP_ERR;
@@ -139,7 +139,8 @@ uint32_t RSVP_CoreCheckIsValidResvMsg(RSVP_SESSIONENTRY_S **out, const RSVP_COMM
     if (session->style.style != msg->resv.style.style) {
         RSVP_TRACE(RSVP_DBG_RESV, "Style confilict while process resv msg: %u in sessionentry but %u in RESV!",
                    session->style.style, msg->resv.style.style);
-        if (RSVP_SendResvErrMsgByResvMsg(msg, RSVP_ERR_CONFLICTING_STYLE, session->style.style, 0, local) != RSVP_OK)
+        if (RSVP_SendResvErrMsgByResvMsg(msg, nullptr, RSVP_ERR_CONFLICTING_STYLE, session->style.style, 0, local) !=
+            RSVP_OK)
             RSVP_TRACE(RSVP_DBG_RESV, "Send style confilict resverr msg failed while process resv msg!");
         return RSVP_ERR;
     }

@@ -109,8 +109,8 @@ static bool IsForCurrentSender(const RSVP_COMM_MSG_S *msg, const RSVP_FILTER_SPE
 }
 
 // RFC 3209 4.4.4. A detour may cross the LSP that it protects, so a PSB with detours is not checked.
-static bool RefuseLoop(const RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb, const RSVP_RRO_INFO_S *rro,
-                       RSVP_LOCAL_DATA_S *local)
+static bool RefuseLoop(const RSVP_COMM_MSG_S *msg, const RSVP_FILTER_SPEC_NODE_S *filter, const RSVP_PSB_S *psb,
+                       const RSVP_RRO_INFO_S *rro, RSVP_LOCAL_DATA_S *local)
 {
     if (psb->lastXcIndex != 0 || !rro)
         return false;
@@ -119,16 +119,17 @@ static bool RefuseLoop(const RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb, const 
     if (found.errorValue != RSVP_ROUTING_LOOP)
         return false;
     RSVP_SendRoutLoopToIngressForRESV(psb, &found, rro, local);
-    RSVP_SendResvErrMsgByResvMsg(msg, RSVP_ERR_ROUTING, RSVP_ROUTING_LOOP, found.loopAddress, local);
+    RSVP_SendResvErrMsgByResvMsg(msg, filter, RSVP_ERR_ROUTING, RSVP_ROUTING_LOOP, found.loopAddress, local);
     return true;
 }
 
-static bool RefuseP2mp(const RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+static bool RefuseP2mp(const RSVP_COMM_MSG_S *msg, const RSVP_FILTER_SPEC_NODE_S *filter, const RSVP_PSB_S *psb,
+                       RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_IFENTRY_S *outIf = RSVP_IsP2mp(psb) ? RSVP_FindIfEntry(psb->OutIfIndex, local) : nullptr;
     if (!outIf || outIf->p2mpState != 0)
         return false;
-    RSVP_SendResvErrMsgByResvMsg(msg, RSVP_ERR_UNKNOWN_CTYPE, RSVP_ERRVAL_NONE, 0, local);
+    RSVP_SendResvErrMsgByResvMsg(msg, filter, RSVP_ERR_UNKNOWN_CTYPE, RSVP_ERRVAL_NONE, 0, local);
     RSVP_RecordP2mpError(RSVP_LASTERR_IF_NOT_SUPPORT_P2MP, &psb->leafKey, outIf->IfIndex, local);
     return true;
 }
@@ -160,8 +161,8 @@ uint32_t RSVP_CoreCheckIsValidS2LResvMsg(const RSVP_COMM_MSG_S *msg, const RSVP_
     }
 
     bool isMainHop = !node || (node->FrrRole & RSVP_ROLE_MAIN) != 0;
-    if (!IsForCurrentSender(msg, filter, psb, isMainHop, local) || RefuseLoop(msg, psb, s2l->rro, local) ||
-        RefuseP2mp(msg, psb, local))
+    if (!IsForCurrentSender(msg, filter, psb, isMainHop, local) || RefuseLoop(msg, filter, psb, s2l->rro, local) ||
+        RefuseP2mp(msg, filter, psb, local))
         return RSVP_ERR;
     *psbOut = psb;
     *nodeOut = node;
@@ -434,14 +435,14 @@ uint32_t RSVP_CoreProcS2LResvMsg(RSVP_COMM_MSG_S *msg, RSVP_FLOW_DESC_NODE_S *fl
     if (local->lsp.tokenExceedTimer != 0 && RSVP_IsIngress(psb) && !RSVP_IsFullyConnected(psb)) {
         RSVP_TRACE(RSVP_DBG_ERROR, "Send resverr message brcause Token Exceed Timer exist, LSP:0x%x:0x%x:%u:%u.",
                    psb->leafKey.sender, psb->leafKey.destination, psb->leafKey.tunnelId, psb->leafKey.lspId);
-        RSVP_SendResvErrMsgByResvMsg(msg, RSVP_ERR_NOTIFY, RSVP_NOTIFY_TOKEN_EXCEEDED, 0, local);
+        RSVP_SendResvErrMsgByResvMsg(msg, filter, RSVP_ERR_NOTIFY, RSVP_NOTIFY_TOKEN_EXCEEDED, 0, local);
         return GiveUp(psb, RSVP_ERR, local);
     }
 
     RSVP_TRACE(RSVP_DBG_RESV, "Rsvp start proc resv msg.\r\n" RSVP_PSB_FMT, RSVP_PSB_ARGS(psb));
     RSVP_PerfLog(local, "RSVP receive resv msg: IngressAddr: 0x%x, EgressAddr: 0x%x, TunnelID: %u, LspID: %u",
                  session.tunnelExtId, session.destination, session.tunnelId, filter->filterSpec.lspId);
-    if (node && (node->FrrRole & (RSVP_ROLE_MAIN_XC | RSVP_ROLE_DETOUR_XC)) != 0)
+    if (node && RSVP_IsDetourNode(node))
         return TakeDetourResv(msg, flow, filter, s2l, psb, node, local);
     return TakeMainResv(msg, flow, filter, s2l, psb, local);
 }

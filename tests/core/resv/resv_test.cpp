@@ -2,6 +2,7 @@
 // branches half-way through a connection, repaired LSPs, GMPLS.
 #include <cstring>
 #include <span>
+#include <utility>
 
 #include <gtest/gtest.h>
 
@@ -13,6 +14,7 @@
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "core/resv/rsvp_cor_entry.h"
+#include "core/resv/rsvp_cor_rerr.h"
 #include "core/resv/rsvp_cor_resv.h"
 #include "core/resv/rsvp_cor_resv_cfg.h"
 #include "core/resv/rsvp_cor_resv_connect.h"
@@ -69,7 +71,7 @@ class ResvPsb : public ModelTest
     uint32_t Receive(RSVP_PSB_S *psb, uint32_t sender, uint32_t hop, uint32_t label = 17)
     {
         RSVP_MSG_OWNER msg = RSVP_NewMsg(RSVP_MSG_RESV, local);
-        msg->inIfIndex = 2;
+        msg->inIfIndex = arrivalIf;
         msg->resv.session = psb->lsp->session->key;
         msg->resv.hop = {.cType = 1, .address = hop, .lih = 2};
         RSVP_FLOW_DESC_NODE_S *flow = RSVP_AppendFlowDesc(&msg->resv.flowList, {.cType = 2}, local);
@@ -83,7 +85,17 @@ class ResvPsb : public ModelTest
             return RSVP_ERR;
         return isOnlyChecked ? RSVP_OK : RSVP_CoreProcS2LResvMsg(msg.get(), flow, filter, psb->lsp, s2l, local);
     }
+    // The PSB's next hop is its neighbour.
+    RSVP_PSB_S *LinkedPsb()
+    {
+        RSVP_PSB_S *psb = UpPsb();
+        psb->OutIfAddr = kOwnAddr;
+        RSVP_AddPsbInDownStreamNbr(psb, Nbr(kNextHop), local)->FrrRole |= RSVP_ROLE_MAIN;
+        return psb;
+    }
+
     bool isOnlyChecked = false;
+    uint32_t arrivalIf = 2;
 };
 
 std::string Text(const RSVP_RRO_ENTRY_S *entries, uint32_t count)
@@ -147,6 +159,85 @@ TEST_F(ResvPsb, AsksForAConnectionOnlyWhenNobodyOnItsBranchesHas)
         }
         TakeDown();
     }
+}
+
+TEST_F(ResvPsb, ResvWaitsForAConnectionThatIsUnderWayOrAsksForIt)
+{
+    RSVP_PSB_S *psb = LinkedPsb();
+    RSVP_SESSIONENTRY_S *session = psb->lsp->session;
+    Nbr(kNextHop)->gr.version = 3;
+    psb->PsbReserveState = RSVP_PSB_RESERVED;
+    psb->outBranch->state = RSVP_BRANCH_CONNECTING; // for another leaf
+    EXPECT_EQ(Receive(psb, kIngress, kNextHop), RSVP_OK);
+    EXPECT_TRUE(RSVP_TreeIsEmpty(session->actionTree));
+    EXPECT_EQ(psb->downGrVer, 3);
+
+    psb->outBranch->state = RSVP_BRANCH_RESERVED;
+    EXPECT_EQ(Receive(psb, kIngress, kNextHop), RSVP_OK);
+    EXPECT_FALSE(RSVP_TreeIsEmpty(session->actionTree));
+    EXPECT_NE(session->monitorTimer, 0u);
+}
+
+TEST_F(ResvPsb, ALeafMayBeAskedToWaitMoreOftenThanAnLsp)
+{
+    for (auto [cType, waits] : {std::pair{RSVP_SESSION_P2P, 5u}, {RSVP_SESSION_P2MP, 125u}}) {
+        RSVP_PSB_S *psb = UpPsb({.cType = cType, .role = RSVP_LSR_EGRESS});
+        RSVP_SESSIONENTRY_S *session = psb->lsp->session;
+        ASSERT_EQ(RSVP_ConnectResource(session, psb, RSVP_XC_INDEX_MAIN, nullptr, RSVP_TC_CONNECT_LABEL, local),
+                  RSVP_OK);
+        EXPECT_EQ(RSVP_TreeFirst(session->actionTree)->waitCount, waits);
+    }
+}
+
+TEST_F(ResvPsb, SendsNoResvWhileItsDelayRunsOrADetourMergesHere)
+{
+    RSVP_PSB_S *psb = UpPsb();
+    psb->delaySendTimer = 1;
+    EXPECT_EQ(RSVP_SendResvMsgToNm(psb, local), RSVP_OK);
+    psb->delaySendTimer = 0;
+    Protect(psb, RSVP_FRR_ONE_TO_ONE, RSVP_FRR_MP_IN_USE);
+    EXPECT_EQ(RSVP_SendS2LResvMsg(psb, local), RSVP_OK);
+    EXPECT_EQ(psb->resvSubGroupId, 0u); // which its first Resv takes
+}
+
+TEST_F(ResvPsb, ADetourLeavesTheLspNodeAlone)
+{
+    RSVP_PSB_S *psb = UpPsb();
+    RSVP_MSG_OWNER path = RSVP_NewMsg(RSVP_MSG_PATH, local);
+    path->path.cspfRouteQuery = 1;
+    RSVP_MarkPresent(path.get(), RSVP_HAS_DETOUR);
+    EXPECT_EQ(RSVP_UpdateLspNodeInfo(path.get(), psb->lsp, local), RSVP_OK);
+    EXPECT_EQ(psb->lsp->cspfRouteQuery, 0u);
+}
+
+TEST_F(ResvPsb, TakesAResvOnlyByItsOutInterfaceAndForItsSender)
+{
+    isOnlyChecked = true;
+    RSVP_PSB_S *psb = LinkedPsb();
+    EXPECT_EQ(Receive(psb, kIngress, kNextHop), RSVP_OK);
+    EXPECT_EQ(Receive(psb, kPlr, kNextHop), RSVP_ERR);
+    arrivalIf = 1;
+    EXPECT_EQ(Receive(psb, kIngress, kNextHop), RSVP_ERR);
+}
+
+TEST_F(ResvPsb, FilterSpecNeedsItsReceiveCacheAndTheIngressOfItsSession)
+{
+    RSVP_LSP_NODE_S *lsp = UpPsb()->lsp;
+    RSVP_MSG_OWNER msg = RSVP_NewMsg(RSVP_MSG_RESV, local);
+    RSVP_FLOW_DESC_NODE_S *flow = RSVP_AppendFlowDesc(&msg->resv.flowList, {.cType = 2}, local);
+    RSVP_FILTER_SPEC_NODE_S *filter = RSVP_AppendFilterSpec(flow, local);
+    filter->filterSpec = {.cType = 7, .sender = kIngress, .lspId = 1};
+    auto take = [&] { return RSVP_CoreProcFilterSpecNode(msg.get(), lsp->session, flow, filter, local); };
+
+    msg->corePid = local->RsvpPid;
+    EXPECT_EQ(take(), RSVP_ERR);
+    msg->corePid++; // the cache is with another instance
+    EXPECT_EQ(take(), RSVP_OK);
+    lsp->session->key.tunnelExtId = kPlr;
+    EXPECT_EQ(take(), RSVP_ERR);
+    lsp->session->key.tunnelExtId = 0;
+    EXPECT_EQ(take(), RSVP_OK);
+    lsp->session->key.tunnelExtId = kIngress;
 }
 
 TEST_F(ResvPsb, PutsTheProtectionFlagsOnTheOutgoingAddressOrElseOnTheOthers)
@@ -238,6 +329,15 @@ TEST_F(ResvPsb, MergePointAnswersThePlrUnderItsSender)
     EXPECT_EQ(msg->outIfIndex, 2u);
     EXPECT_EQ(msg->resv.hop.address, kBypassAddr);
     EXPECT_EQ(RSVP_ListFirst(RSVP_ListFirst(msg->resv.flowList)->filterList)->filterSpec.sender, kPlr);
+
+    RSVP_RRO_ENTRY_S entries[RSVP_OWN_RRO_MAX];
+    uint32_t count = 0;
+    RSVP_FillResvRroByRroPolicy(RSVP_RRO_POLICY_IN_IF, entries, &count, psb, local);
+    EXPECT_EQ(Text(entries, count), "10.4.4.1/40 ");
+
+    RSVP_FILTER_SPEC_NODE_S *filter = RSVP_ListFirst(RSVP_ListFirst(msg->resv.flowList)->filterList);
+    filter->filterSpec.sender = kIngress; // a ResvErr that is still from before the repair is no failure
+    EXPECT_EQ(RSVP_CoreProcS2LResvErrMsg(msg.get(), filter, psb->lsp, RSVP_ListFirst(filter->s2lList), local), RSVP_OK);
 }
 
 TEST_F(ResvPsb, FirstResvOverABypassMovesThePsbToTheHopThatSentIt)
