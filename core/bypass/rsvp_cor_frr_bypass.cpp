@@ -326,6 +326,7 @@ static uint32_t TakeChanges(RSVP_BYPASS_REPORT_S *report, RSVP_BYPASS_TUNNEL_S *
         return RSVP_OK;
     }
 
+    const uint32_t room = bypass->attr.availableCount;
     if (RSVP_ProcBypassAttributeChange(report, bypass, local) != RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_FRR, "Update basic bypassInfo Failed.");
         RSVP_CountUp(local->bypass.tunnelCount.updateFail);
@@ -338,6 +339,8 @@ static uint32_t TakeChanges(RSVP_BYPASS_REPORT_S *report, RSVP_BYPASS_TUNNEL_S *
         RSVP_CountUp(local->bypass.tunnelCount.withoutRro);
         return RSVP_ERR;
     }
+    if (bypass->state == RSVP_BYPASS_UP) // it has been taken with the attributes, but has yet to be compared
+        bypass->attr.availableCount = room;
     RSVP_ProcBypassResourceChange(report, bypass, local);
     return RSVP_OK;
 }
@@ -444,8 +447,7 @@ static uint32_t AddAutoBypass(const RSVP_PSB_S *psb, const RSVP_SESSION_KEY_S &k
         RSVP_TRACE(RSVP_DBG_FRR, "create auto bypass or protif failed!");
         return RSVP_ERR;
     }
-    if ((psb->frrInfo->desiredType & RSVP_DESIRE_BANDWIDTH) != 0 &&
-        RSVP_HasObject(psb->lsp->pathObjects, RSVP_HAS_CLASSTYPE))
+    if (RSVP_DesiresBandwidthProtection(psb))
         bypass->flags |= RSVP_BYPASS_BANDWIDTH;
     return OfferOn(bypass, protIf, local);
 }

@@ -46,7 +46,7 @@ uint32_t RSVP_CreateBypassUpgradeJob(const RSVP_SESSION_KEY_S *start, RSVP_LOCAL
         RSVP_TRACE(RSVP_DBG_FRR, "Bypass upgrade job already exists.");
         return RSVP_EXISTS;
     }
-    if (RSVP_TreeIsEmpty(local->bypass.protIfTree))
+    if (RSVP_IsSlave(local) || RSVP_TreeIsEmpty(local->bypass.protIfTree))
         return RSVP_OK;
     if (local->bypass.upgradeTimer != 0) {
         local->bypass.isUpgradePending = true;

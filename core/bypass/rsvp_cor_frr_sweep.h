@@ -3,6 +3,7 @@
 #include "include/rsvp_fwd.h"
 
 // Every protected LSP selects its bypass anew, from the session 'start' on; null: all. RSVP_EXISTS while the job runs.
+// Nothing on the slave, which only copies the master's bindings.
 uint32_t RSVP_CreateBypassUpgradeJob(const RSVP_SESSION_KEY_S *start, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_BkdgUpgradeAllBypass(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
 // Forgets the PSB's last selection, so that the next attempt is a whole one.

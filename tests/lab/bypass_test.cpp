@@ -235,6 +235,21 @@ TEST_F(BypassChange, RepairedLspsFollowANewRoute)
     ExpectNothingLeft();
 }
 
+// The MP sees the same sender and the same hop as before, on another interface.
+TEST(BypassRoute, RepairedLspOutlivesTheOldLastLinkOfItsBypass)
+{
+    Plr plr;
+    plr.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
+    plr.AddLsps(1);
+    plr.Cut();
+    plr.bypasses.Resignal(kManual, "E-D");
+    plr.Pass(100s);
+    plr.lab.Between("E", "C").Down();
+    plr.Pass(600s);
+    EXPECT_EQ(plr.Ways(), "ABEDCD");
+    plr.ExpectNothingLeft();
+}
+
 TEST_F(BypassChange, RouteOverTheProtectedLinkEndsTheProtection)
 {
     bypasses.Resignal(kManual, "");
@@ -410,6 +425,34 @@ TEST(BypassRoom, LspIsBoundWhenAnotherLeaves)
     plr.a.tem.Delete(first);
     plr.Pass(1s);
     EXPECT_EQ(plr.Protection(), kLinkProtected);
+}
+
+TEST(BypassRoom, IsNoticedInAReportThatAlsoSaysUp)
+{
+    Plr plr;
+    plr.UseCspf();
+    plr.bypasses.Create({.to = "C", .via = "E", .protects = "C", .capacity = 0});
+    plr.AddLsps(1);
+    plr.Pass(100s);
+    EXPECT_EQ(plr.Protection(), "");
+    plr.bypasses.Change(kManual, [](BypassTunnel &bypass) { bypass.capacity = 1; });
+    plr.Pass(1s);
+    EXPECT_EQ(plr.Protection(), kLinkProtected);
+}
+
+TEST(BypassStandby, StoresTheSettingsAndStartsNoJob)
+{
+    Lab lab("A-B", {.hasStandby = true});
+    Component::Scope scope(*lab["A"].standby);
+    RSVP_LOCAL_DATA_S *local = lab["A"].standby->Local();
+    RSVP_CfgGlobalAutoFrr(RSVP_AUTO_FRR_EITHER, local);
+    RSVP_CfgP2mpAutoFrr(1, local);
+    EXPECT_EQ(local->bypass.GlobalAutoType, RSVP_AUTO_FRR_EITHER);
+    EXPECT_EQ(local->bypass.p2mpAutoFrr, 1);
+    RSVP_CfgP2mpAutoFrr(0, local);
+    RSVP_CfgGlobalAutoFrr(RSVP_AUTO_FRR_OFF, local);
+    for (auto kind : {RSVP_JOB_FIND_BYPASS, RSVP_JOB_UPGRADE_BYPASS, RSVP_JOB_DEL_AUTO_FRR, RSVP_JOB_DEL_P2MP_AUTO_FRR})
+        EXPECT_EQ(RSVP_FindGlobalJob(kind, local), nullptr) << kind;
 }
 
 // Automatic bypasses
@@ -618,6 +661,17 @@ TEST_F(AutoBypass, HasTheBandwidthThatTheLspWantsProtected)
     EXPECT_EQ(CountPsbs([](const RSVP_PSB_S *psb) { return psb->frrInfo->protectType == RSVP_PROTECT_BANDWIDTH; }), 1U);
 }
 
+TEST_F(AutoBypass, WithBandwidthIsOfferedAfterThoseWithout)
+{
+    UseAutomatic({.autoFrr = RSVP_AUTO_FRR_LINK});
+    AddLsps(1);
+    AddLsps(1, Protected({.to = "D", .via = "B-C", .tunnel = 2, .kbits = 500}, FastReroute{.kbits = 500}));
+    std::vector<uint16_t> flags;
+    for (const RSVP_PROT_IF_BYPASS_S &entry : RSVP_TreeFind(local->bypass.protIfTree, kToC)->bypassList)
+        flags.push_back(entry.bypass->flags);
+    EXPECT_EQ(flags, (std::vector<uint16_t>{RSVP_BYPASS_AUTO, RSVP_BYPASS_AUTO | RSVP_BYPASS_BANDWIDTH}));
+}
+
 TEST_F(AutoBypass, AsksOnlyForTheSrlgDisjointOneWhenThereIsAPathForIt)
 {
     UseAutomatic({.autoFrr = RSVP_AUTO_FRR_LINK, .srlg = TeSiteConfig::kPrefer});
@@ -713,6 +767,22 @@ TEST_F(TreeBypass, AllLeavesFollowANewRouteOfTheBypass)
     ExpectRepairOver("ABFCD", 2);
 }
 
+TEST_F(TreeBypass, RepairedLeavesFollowANewRouteAndEndWithTheBypass)
+{
+    AddProtectedTree();
+    Cut();
+    bypasses.Resignal(kManual, "F");
+    Pass(5s);
+    lab.Between("B", "E").Down();
+    Pass(400s);
+    EXPECT_EQ(Way(tree), "ABFCD");
+    EXPECT_EQ(a.tem.LeavesUp(tree), 2U);
+    lab.Between("F", "C").Down();
+    Pass(1s);
+    EXPECT_EQ(a.tem.LeavesUp(tree), 0U);
+    ExpectNothingLeft();
+}
+
 TEST_F(TreeBypass, AllLeavesLoseABypassThatIsNoUseAnyMore)
 {
     AddProtectedTree();
@@ -756,6 +826,67 @@ TEST_F(TreeBypass, AutomaticBypassesForTreesHaveASwitchOfTheirOwn)
         EXPECT_EQ(bypasses.Bindings().size(), isOn ? 3U : 2U);
     }
     ExpectNothingLeft();
+}
+
+TEST(AutoBypassWait, EndsInProtectionWhateverHappensBeforeTheBypassIsUp)
+{
+    const struct {
+        const char *name;
+        void (*meanwhile)(TreePlr &);
+    } rows[] = {
+        {"it takes its time", [](TreePlr &) {}},
+        {"it fails", [](TreePlr &plr) { plr.lab.Between("E", "C").Down(); }},
+        {"it fails, and no other can be made",
+         [](TreePlr &plr) {
+             plr.bypasses.LimitAutomatic(0);
+             plr.bypasses.Delete(BypassManager::kFirstAutomatic);
+             plr.Pass(30s);
+             plr.bypasses.Create({.to = "C", .via = "F", .protects = "C"});
+         }},
+        {"automatic bypasses are switched off",
+         [](TreePlr &plr) {
+             Configure(plr.b, TeSiteConfig{.autoFrr = kAutoFrrOff});
+             plr.Pass(30s);
+             plr.bypasses.Create({.to = "C", .via = "F", .protects = "C"});
+         }},
+        {"the tunnel manager restarts", [](TreePlr &plr) { plr.b.tem.Restart(5s); }},
+        {"path computation restarts", [](TreePlr &plr) { plr.b.cspf.Restart(5s); }},
+        {"the leading leaf goes", [](TreePlr &plr) { plr.a.tem.Prune(plr.tree, "C"); }},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        TreePlr plr;
+        plr.UseAutomatic({.autoFrr = RSVP_AUTO_FRR_LINK, .p2mpAutoFrr = true});
+        plr.Pass(100s);
+        plr.lab["E"].lsc.Delay(8s);
+        plr.lsps = plr.a.tem.CreateMany(Protected({.to = "D", .via = "B-C", .tunnel = 5}), 2);
+        plr.AddTree();
+        ASSERT_NE(plr.Record(), nullptr);
+        EXPECT_EQ(plr.Record()->state, RSVP_BYPASS_CREATED);
+        row.meanwhile(plr);
+        plr.Pass(120s);
+        EXPECT_EQ(plr.Protection(), kLinkProtected);
+        EXPECT_EQ(plr.BoundLeaves(), plr.a.tem.LeavesUp(plr.tree));
+        EXPECT_EQ(plr.bypasses.Bindings().size(), 3U);
+        EXPECT_EQ(plr.OpenAttempts(), 0U);
+    }
+}
+
+TEST(TreeBypassUpgrade, AllLeavesMoveToTheAutomaticBypassWithTheNewAttributes)
+{
+    for (const auto setUpTime : {0s, 15s}) { // shorter and longer than the other leaf waits
+        SCOPED_TRACE(setUpTime.count());
+        TreePlr plr;
+        plr.UseAutomatic({.autoFrr = RSVP_AUTO_FRR_LINK, .p2mpAutoFrr = true});
+        plr.AddTree();
+        plr.Pass(100s);
+        plr.lab["E"].lsc.Delay(setUpTime);
+        Configure(plr.b, BypassAttrConfig{.ifIndex = kToC, .setupPriority = 3, .holdPriority = 3});
+        plr.Pass(120s);
+        EXPECT_EQ(plr.BoundLeaves(), 2U);
+        ASSERT_EQ(plr.bypasses.Tunnels().size(), 1U);
+        EXPECT_EQ(plr.bypasses.Tunnels().begin()->second.attributes.setupPriority, 3);
+    }
 }
 
 // Changes of every kind come faster than they are worked off.
