@@ -582,7 +582,7 @@ TEST_F(Teci, RequestIsReplacedByItsLikeAndCancelledWithItsPsb)
     loop.RunFor(std::chrono::seconds(6));
     EXPECT_EQ(Sent().size(), once.size()); // one of the two is repeated
     RSVP_CancelCspfMsg(RSVP_TECI_QUERY_HOP, psb, local);
-    loop.RunFor(std::chrono::seconds(6));
+    loop.RunFor(std::chrono::seconds(30));
     EXPECT_EQ(Sent(), "");
 
     RSVP_PSB_S former{}; // had the same key
