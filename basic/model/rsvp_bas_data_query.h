@@ -50,7 +50,9 @@ inline bool RSVP_IsFullyConnected(const RSVP_PSB_S *psb)
 // The LSP is up, and this router only looks for a better route through its area (RFC 4736).
 inline bool RSVP_IsReEvaluating(const RSVP_PSB_S *psb)
 {
-    return psb->isCspfRoute == 1 && psb->sessionAttr && (psb->sessionAttr->flags & RSVP_ATTR_REEVALUATION) != 0;
+    bool hasRoute = psb->NextHopAddr != 0; // the Path that creates a PSB may carry the request already
+    return psb->isCspfRoute == 1 && hasRoute && psb->sessionAttr &&
+           (psb->sessionAttr->flags & RSVP_ATTR_REEVALUATION) != 0;
 }
 
 // Protection that the LSP asks for

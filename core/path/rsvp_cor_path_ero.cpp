@@ -80,6 +80,13 @@ RSVP_ERO_INFO_S *RSVP_AddNextIP4Addr2Ero(RSVP_ERO_INFO_S *ero, uint32_t count, u
     return longer;
 }
 
+bool RSVP_EndWithSameHops(const RSVP_ERO_INFO_S *a, const RSVP_ERO_INFO_S *b, uint32_t count)
+{
+    return count <= a->count && count <= b->count &&
+           std::memcmp(a->entries + (a->count - count), b->entries + (b->count - count),
+                       count * sizeof(a->entries[0])) == 0;
+}
+
 uint32_t RSVP_CheckEroChange(const RSVP_ERO_INFO_S *whole, const RSVP_ERO_INFO_S *part, uint32_t count,
                              RSVP_LOCAL_DATA_S *local)
 {
@@ -91,9 +98,7 @@ uint32_t RSVP_CheckEroChange(const RSVP_ERO_INFO_S *whole, const RSVP_ERO_INFO_S
         RSVP_TRACE(RSVP_DBG_ERROR, "Non local ero count is zero!");
         return 0;
     }
-    bool isSame =
-        part && part->count == count && count <= whole->count &&
-        std::memcmp(part->entries, whole->entries + (whole->count - count), count * sizeof(part->entries[0])) == 0;
+    bool isSame = part && part->count == count && RSVP_EndWithSameHops(whole, part, count);
     RSVP_TRACE(RSVP_DBG_ERROR, "%s", isSame ? "ero is same!" : "ero is different!");
     return !isSame;
 }

@@ -71,6 +71,7 @@ RSVP_ERO_INFO_S *RSVP_ResizeEro(RSVP_ERO_INFO_S *ero, uint32_t count, RSVP_LOCAL
 // null for a count of 1.
 RSVP_ERO_INFO_S *RSVP_AddNextIP4Addr2Ero(RSVP_ERO_INFO_S *ero, uint32_t count, uint32_t nextHop,
                                          RSVP_LOCAL_DATA_S *local);
+bool RSVP_EndWithSameHops(const RSVP_ERO_INFO_S *a, const RSVP_ERO_INFO_S *b, uint32_t count);
 // 1 unless 'part' consists of exactly the last 'count' hops of 'whole'. A null 'part' has no hops.
 uint32_t RSVP_CheckEroChange(const RSVP_ERO_INFO_S *whole, const RSVP_ERO_INFO_S *part, uint32_t count,
                              RSVP_LOCAL_DATA_S *local);

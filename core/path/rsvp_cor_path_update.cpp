@@ -186,14 +186,16 @@ uint32_t RSVP_UpdateFrrAttr(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local)
         return RSVP_ERR;
     RSVP_PSB_S *psb = *psbRef;
     if (!RSVP_IsFullyConnected(psb) || psb->lsp->session->style.style != RSVP_STYLE_SE ||
-        !RSVP_IsFacilityProtected(psb) || (psb->FastRerouteInUseFlag & RSVP_FRR_PLR_IN_USE))
+        RSVP_IsOneToOneProtected(psb) || (psb->FastRerouteInUseFlag & RSVP_FRR_PLR_IN_USE))
         return RSVP_OK;
+    if (!RSVP_IsFacilityProtected(psb)) { // a bypass that stayed bound would be advertised, but never used
+        bool wasAsked = psb->frrInfo && !psb->mainXc && (psb->frrInfo->desiredType != 0 || RSVP_IsBound(psb));
+        return wasAsked ? EndProtection(psbRef, local) : RSVP_OK;
+    }
+    if (!psb->frrInfo)
+        return BeginProtection(psb, local);
     uint32_t desiredType = 0;
     RSVP_GetDesiredProtType(&desiredType, psb, local);
-    if (!psb->frrInfo)
-        return desiredType == 0 ? RSVP_OK : BeginProtection(psb, local);
-    if (desiredType == 0)
-        return EndProtection(psbRef, local);
     return desiredType == psb->frrInfo->desiredType ? RSVP_OK : RestartBinding(psb, local);
 }
 

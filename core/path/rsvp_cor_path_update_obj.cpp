@@ -146,6 +146,16 @@ static uint32_t ReplaceEroTail(const RSVP_ERO_INFO_S *received, uint32_t remoteC
     return RSVP_OK;
 }
 
+// For an ERO that leaves the next hop open: whether it still asks for the hops that the PSB was routed by.
+static bool IsSameOpenEro(const RSVP_ERO_INFO_S *received, uint32_t remoteCount, const RSVP_PSB_S *psb,
+                          RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_ERO_INFO_S *known = psb->recvEro ? psb->recvEro : psb->ero;
+    if (known->count == remoteCount + 1 && known->entries[0].address == psb->NextHopAddr) // put there by this router
+        return RSVP_EndWithSameHops(received, known, remoteCount);
+    return !RSVP_CheckEroChange(received, known, remoteCount, local);
+}
+
 // Records why it fails, and sends nothing.
 static uint32_t UpdateEro(RSVP_ERO_INFO_S *received, RSVP_PSB_S *psb, uint32_t *changes, RSVP_LOCAL_DATA_S *local)
 {
@@ -169,8 +179,7 @@ static uint32_t UpdateEro(RSVP_ERO_INFO_S *received, RSVP_PSB_S *psb, uint32_t *
         psb->downNmPid = exit.outIf->ownerPid;
         return ReplaceEroTail(received, remoteCount, psb, changes, local);
     }
-    const RSVP_ERO_INFO_S *known = psb->recvEro ? psb->recvEro : psb->ero;
-    if (isSameIf && (remoteCount == 0 || !RSVP_CheckEroChange(received, known, remoteCount, local)))
+    if (isSameIf && (remoteCount == 0 || IsSameOpenEro(received, remoteCount, psb, local)))
         return RSVP_OK;
     return RSVP_RecordPathFault(RSVP_LASTERR_WRONG_ERO, psb->InIfIndex, key, local, "Ero info changed.");
 }

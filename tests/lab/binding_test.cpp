@@ -110,6 +110,25 @@ TEST_P(Binding, NoAttemptStartsDuringTheWaitButAReselectionShortensIt)
     EXPECT_EQ(Protection(lsp), "0x09 over 101");
 }
 
+TEST_P(Binding, FollowsWhatTheIngressAsksOfAnLspThatIsUp)
+{
+    for (const LspSpec &asking : {kLsp, Protected({.to = "D", .via = "B-C"}, FastReroute{})}) {
+        LspSpec plain = kLsp;
+        plain.flags = LspSpec::kLabelRecording | LspSpec::kSharedExplicit;
+        const Lsp lsp = ingress.Create(plain);
+        lab.RunFor(1s);
+        for (bool isAsked : {true, false, true}) {
+            ingress.Create(isAsked ? asking : plain);
+            lab.RunFor(1s);
+            EXPECT_EQ(Protection(lsp), isAsked ? "0x01 over 100" : "none");
+            EXPECT_EQ(plr.tem.bypasses.BoundTo(lsp), isAsked ? Tunnels{100} : Tunnels{});
+        }
+        ingress.Delete(lsp);
+        lab.RunFor(1s);
+        EXPECT_EQ(IdsTaken(), 0u);
+    }
+}
+
 TEST_P(Binding, LimitOfAutomaticBypassesIsNotRetried)
 {
     plr.tem.bypasses.RefuseNext(BypassManager::kLimitReached);

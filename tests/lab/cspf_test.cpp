@@ -166,6 +166,22 @@ TEST_F(LooseHop, AnswerUnderAnotherNumberRoutesNothing)
     ExpectNothingLeft();
 }
 
+TEST_F(LooseHop, IsReEvaluatedOnRequestButRoutedFirst)
+{
+    LspSpec spec = ToD();
+    spec.flags |= RSVP_ATTR_REEVALUATION; // already in the Path that creates the PSB
+    const Lsp lsp = Signal(spec);
+    EXPECT_EQ(Routers(lsp), "ABCD");
+    EXPECT_EQ(lab["A"].tem.LastError(lsp), "");
+
+    cspf.Describe(lab.Between("C", "D"), {.kbits = 499});
+    spec.name = "again";
+    Signal(spec);
+    EXPECT_EQ(lab["A"].tem.LastError(lsp), "PathErr 25/6");
+    EXPECT_EQ(Routers(lsp), "ABCD");
+    ExpectNothingLeft();
+}
+
 TEST_F(LooseHop, OnlyLspsWithoutARouteHearThatPathComputationWentAway)
 {
     const Lsp up = Signal(ToD(1));

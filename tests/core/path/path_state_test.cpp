@@ -115,6 +115,12 @@ TEST_F(PathState, AComputedRouteBecomesTheEroFromTheNextHopOn)
     EXPECT_EQ(std::tuple(psb->OutIfIndex, psb->OutIfAddr, psb->NextHopAddr, psb->downNmPid),
               std::tuple(2u, kOutAddr, kNext, 77u));
     psb->downNmPid = local->RsvpPid;
+
+    psb->xro = RSVP_NewRoute<RSVP_XRO_INFO_S>(RSVP_MEM_SIGNAL, 1, local);
+    for (int32_t result : {4, 1}) { // only a partial route leaves something to exclude downstream
+        RSVP_UpdateXroInfoAfterCspfQuery(psb, result, local);
+        EXPECT_EQ(psb->xro->isSent != 0, result == 4);
+    }
 }
 
 TEST_F(PathState, AComputedRouteWithoutAWayOutIsRefused)
