@@ -5,6 +5,9 @@
 
 #include "basic/bypass/rsvp_bas_bypass.h"
 #include "basic/bypass/rsvp_bas_frr.h"
+#include "basic/cspf/rsvp_bas_cspf.h"
+#include "basic/cspf/rsvp_bas_mmgr_cspf.h"
+#include "core/bypass/rsvp_cor_frr_ack.h"
 #include "core/bypass/rsvp_cor_frr_bind.h"
 #include "core/bypass/rsvp_cor_frr_job.h"
 #include "core/bypass/rsvp_cor_frr_rebind.h"
@@ -51,6 +54,26 @@ class Binding : public testing::TestWithParam<bool>
         const Lsp lsp = ingress.Create(kLsp);
         lab.RunFor(1s);
         return lsp;
+    }
+    Lsp CreateTree(LspSpec spec = kLsp)
+    {
+        EnableTrees(lab);
+        spec.to = "";
+        const Lsp tree = ingress.CreateTree(spec, {{.to = "C", .via = "B"}, {.to = "D", .via = "B-C"}});
+        lab.RunFor(2s);
+        return tree;
+    }
+    // Of the last request to the label controller: 1 bind, 2 unbind, 3 switch, 4 rebind.
+    int LastXcAction()
+    {
+        constexpr size_t kHeader = 12;
+        constexpr uint16_t kTlvFrrInfo = 12;
+        constexpr size_t kTypeAt = 3;
+        int action = 0;
+        for (const Bytes &message : plr.lsc.Requests())
+            if (message[kTypeAt] == LabelController::kFastReroute)
+                action = Tlvs(message, kHeader).back().Find(kTlvFrrInfo)->value[0];
+        return action;
     }
     // "0x01 over 100": what the ingress is told, and what the label controller of the PLR has.
     std::string Protection(const Lsp &lsp)
@@ -145,9 +168,12 @@ TEST_P(Binding, OldBindingStandsUntilTheBetterOneIsGranted)
     lab.RunFor(1s);
     EXPECT_EQ(Protection(lsp), "0x01 over 100");
     EXPECT_EQ(plr.tem.bypasses.BoundTo(lsp), Tunnels{100});
+    EXPECT_EQ(RSVP_IsBindingVoid(FirstPsb()->frrInfo), HasCspf()); // whatever is granted next replaces it
+    EXPECT_EQ(LastXcAction(), 1);
 
     lab.world.log.Clear();
     lab.RunFor(10s);
+    EXPECT_EQ(LastXcAction(), 4);
     EXPECT_EQ(Protection(lsp), "0x09 over 101");
     EXPECT_EQ(plr.tem.bypasses.BoundTo(lsp), Tunnels{101});
     std::vector<uint32_t> events;
@@ -196,6 +222,9 @@ TEST_P(Binding, GrantForAnIdThatWasGivenUpIsDropped)
     ASSERT_TRUE(lab.RunUntil([&] { return Requests() == 1; }, 1s));
     {
         Component::Scope scope(plr.Master());
+        const uint32_t asked = FirstPsb()->tempBind->main.bindingId;
+        RSVP_StartFrrBinding(FirstPsb(), Local());
+        EXPECT_EQ(FirstPsb()->tempBind->main.bindingId, asked) << "a second attempt leaves the request alone";
         RSVP_ClearBypassInfo(&FirstPsb()->tempBind->main, Local());
     }
     lab.RunFor(1s);
@@ -325,17 +354,57 @@ TEST_P(Binding, RepairedLspsStayOnAnOverbookedBypassAndGoWithADeadOne)
     plr.tem.bypasses.Delete(kLinkBypass.tunnel);
     lab.RunFor(1s);
     EXPECT_EQ(ingress.UpCount(), 0u);
+    EXPECT_EQ(Local()->maintain.lastErrId, 23u);
     EXPECT_EQ(IdsTaken(), 0u);
     EXPECT_EQ(ProtIf(), nullptr);
 }
 
+TEST_P(Binding, BypassForgetsAnInterfaceWithTheLastLspRepairedThere)
+{
+    const Lsp lsp = Create();
+    lab.Between("B", "C").Down();
+    lab.RunFor(1s);
+    plr.tem.bypasses.Change(kLinkBypass.tunnel, [](BypassTunnel &bypass) { bypass.protectedIfs = {2}; });
+    lab.RunFor(1s);
+    const RSVP_BYPASS_TUNNEL_S *bypass = RSVP_TreeFirst(Local()->bypass.bypassTree);
+    EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+    EXPECT_NE(RSVP_TreeFind(bypass->protIfTree, kProtectedIf), nullptr);
+    ingress.Delete(lsp);
+    lab.RunFor(1s);
+    EXPECT_EQ(RSVP_TreeFind(bypass->protIfTree, kProtectedIf), nullptr);
+}
+
+TEST_P(Binding, NeighboursHearOnlyWhatIsNewToThem)
+{
+    Create();
+    auto sentUpon = [&](auto act) {
+        lab.Packets("B");
+        {
+            Component::Scope scope(plr.Master());
+            act(FirstPsb());
+        }
+        lab.RunFor(10ms);
+        return lab.Packets("B");
+    };
+    EXPECT_EQ(sentUpon([&](RSVP_PSB_S *psb) { RSVP_NotifyFrrBindRROInfo2Nbr(psb, Local()); }), "");
+    EXPECT_EQ(sentUpon([&](RSVP_PSB_S *psb) { RSVP_UnbindByPsb(&psb, /*isResvKept=*/true, Local()); }),
+              "B > C  Path  tunnel 1 lsp 1\n");
+    EXPECT_EQ(LastXcAction(), 2);
+}
+
+TEST_P(Binding, FixedFilterLspIsNotBound)
+{
+    LspSpec spec = kLsp;
+    spec.flags ^= LspSpec::kSharedExplicit;
+    const Lsp lsp = ingress.Create(spec);
+    lab.RunFor(1s);
+    EXPECT_EQ(Protection(lsp), "none");
+    EXPECT_EQ(Requests(), 0u);
+}
+
 TEST_P(Binding, BranchIsUnboundWithItsLastLeaf)
 {
-    EnableTrees(lab);
-    LspSpec spec = kLsp;
-    spec.to = "";
-    const Lsp tree = ingress.CreateTree(spec, {{.to = "C", .via = "B"}, {.to = "D", .via = "B-C"}});
-    lab.RunFor(2s);
+    const Lsp tree = CreateTree();
     ASSERT_EQ(IdsTaken(), 1u);
     RSVP_OUT_BRANCH_S *branch = FirstPsb()->outBranch;
     auto unbind = [&](RSVP_PSB_S *psb) { // returns the number of requests to the label controller
@@ -371,13 +440,10 @@ TEST_P(Binding, BranchIsUnboundWithItsLastLeaf)
 // Only one leaf has the new binding at first: the others follow with their recall timers.
 TEST_P(BindingByCspf, BranchFallsBackWhenTheLeafThatLedItsUpgradeGoes)
 {
-    EnableTrees(lab);
     LspSpec spec = kLsp;
-    spec.to = "";
     spec.kbits = 100;
     spec.flags |= LspSpec::kBandwidthProtection;
-    const Lsp tree = ingress.CreateTree(spec, {{.to = "C", .via = "B"}, {.to = "D", .via = "B-C"}});
-    lab.RunFor(2s);
+    const Lsp tree = CreateTree(spec);
     plr.tem.bypasses.Create({.to = "C", .via = "E", .protects = "C", .tunnel = 102, .kbits = 1000});
     lab.RunFor(2s);
     ASSERT_EQ(IdsTaken(), 2u);
@@ -475,12 +541,30 @@ TEST_P(BindingByCspf, WaitsUntilTheNextHopIsInTheTeDatabase)
 TEST_P(BindingByCspf, BypassThatNoLongerProtectsIsUnbound)
 {
     const Lsp lsp = Create();
+    LspSpec spec = kLsp;
+    spec.tunnel = 2;
+    CreateTree(spec);
+    ASSERT_EQ(IdsTaken(), 2u);
     plr.cspf.Describe(lab.Between("B", "C"), {.srlg = 5});
     plr.cspf.Describe(lab.Between("E", "C"), {.srlg = 5});
     Configure(plr, TeSiteConfig{.srlg = TeSiteConfig::kStrict});
-    lab.RunFor(60s);
+    lab.RunFor(5s);
     EXPECT_EQ(Protection(lsp), "none");
-    EXPECT_EQ(plr.tem.bypasses.BoundTo(lsp), Tunnels{});
+    EXPECT_EQ(plr.tem.bypasses.Bindings().size(), 0u);
+}
+
+TEST_P(BindingByCspf, ConfiguredBypassStaysAroundANodeThatHasSwitched)
+{
+    plr.tem.bypasses.Create(kNodeBypass);
+    const Lsp lsp = Create();
+    RSVP_PSB_S *psb = FirstPsb();
+    psb->resvRro->entries[0].flags |= RSVP_RRO_PROTECTION_IN_USE;
+    {
+        Component::Scope scope(plr.Master());
+        RSVP_SendMsgToCspf(RSVP_TECI_QUERY_HOP, psb, RSVP_CSPF_SERVICE_NP_IN_USE, Local());
+    }
+    lab.RunFor(1s);
+    EXPECT_EQ(Protection(lsp), "0x09 over 101");
 }
 
 TEST_P(BindingByCspf, AutomaticBypassLeavesANodeThatHasSwitched)

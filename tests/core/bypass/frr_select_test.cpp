@@ -12,6 +12,7 @@
 #include "basic/model/rsvp_bas_data_del.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
+#include "core/bypass/rsvp_cor_frr_ack.h"
 #include "core/bypass/rsvp_cor_frr_algorithm_cspf.h"
 #include "core/bypass/rsvp_cor_frr_algorithm_nocspf.h"
 #include "core/bypass/rsvp_cor_frr_check.h"
@@ -353,6 +354,64 @@ TEST_F(BypassChoice, Decision)
             psb->tempBind->main = {.bypassKey = verdicts[row.optimum - 1].bypassKey, .protectType = row.optimumType};
         EXPECT_EQ(RSVP_DecideBindAction(psb, local), row.action);
     }
+}
+
+TEST_F(BypassChoice, Affinities)
+{
+    struct Colours {
+        uint32_t all, any, none;
+    };
+    constexpr struct {
+        const char *name;
+        Colours wanted;
+        Colours offered;
+        bool matches;
+    } kRows[] = {
+        {"nothing wanted", {}, {1, 2, 4}, true},
+        {"all, and more", {.all = 3}, {.all = 7}, true},
+        {"all but one", {.all = 3}, {.all = 1}, false},
+        {"all against none", {.all = 3}, {}, false},
+        {"any: one in common", {.any = 3}, {.any = 6}, true},
+        {"any: none in common", {.any = 3}, {.any = 4}, false},
+        {"more excluded", {.none = 3}, {.none = 7}, true},
+        {"less excluded", {.none = 3}, {.none = 1}, false},
+    };
+    RSVP_BYPASS_TUNNEL_S *bypass = Add({});
+    for (const auto &row : kRows) {
+        SCOPED_TRACE(row.name);
+        FastReroute().includeAll = row.wanted.all;
+        FastReroute().includeAny = row.wanted.any;
+        FastReroute().excludeAny = row.wanted.none;
+        bypass->attr = {.includeAny = row.offered.any, .excludeAny = row.offered.none, .includeAll = row.offered.all};
+        EXPECT_EQ(RSVP_IsBypassAffinityMatch(bypass, psb, local), row.matches);
+    }
+}
+
+TEST_F(BypassChoice, GrantMustNameTheBypassAskedForAndFitTheInterface)
+{
+    RSVP_BYPASS_TUNNEL_S *asked = Add({.isAuto = true});
+    asked->attr.createType = RSVP_BYPASS_CREATED_FOR_INTERFACE;
+    const RSVP_BYPASS_INFO_S slot{.bypassKey = asked->key};
+    auto isTaken = [&](const RSVP_BYPASS_TUNNEL_S *granted) {
+        const RSVP_BIND_ACK_S ack{.bypassKey = granted->key};
+        return RSVP_IsProcRequestBindAck(&ack, &slot, psb, local) == RSVP_OK;
+    };
+    RSVP_FRR_ATTR_INFO_S attributes{};
+    RSVP_IFENTRY_S *ifEntry = RSVP_FindIfEntry(kOutIf, local);
+    ifEntry->frrAttr = &attributes;
+    EXPECT_TRUE(isTaken(asked));
+    EXPECT_FALSE(isTaken(Add({})));
+    attributes.hopLimit = 5;
+    EXPECT_FALSE(isTaken(asked));
+    ifEntry->frrAttr = nullptr;
+}
+
+TEST_F(BypassChoice, AnswerOfPathComputationOverridesAMergePointFromTheRro)
+{
+    psb->tempBind->flags = RSVP_BIND_MP_SUPPLIED;
+    RSVP_CSPF_HOP_RSP_S answer{.hops = Make<RSVP_CHECK_RESULT_S>(kHops)};
+    EXPECT_EQ(RSVP_UpdateBypassCheckResult(psb, &answer, local), RSVP_OK);
+    EXPECT_EQ(psb->tempBind->flags, 0);
 }
 
 TEST_F(BypassChoice, WhatAnLspAsksFor)
