@@ -310,6 +310,12 @@ Lsp TunnelManager::Move(const Lsp &lsp, const std::string &via)
     return next;
 }
 
+void TunnelManager::Forget(const Lsp &lsp)
+{
+    forgotten.insert(lsp);
+    Drop(lsp);
+}
+
 void TunnelManager::DeleteAll()
 {
     waiting.clear();
@@ -488,6 +494,9 @@ void TunnelManager::Serve(const Bytes &request)
         for (const Tlv &tlv : TlvsOf(request)) {
             if (tlv.type == kTlvBatchEgress)
                 restatedEnds.insert(LspIn(tlv));
+            if (const Lsp lsp = LspIn(tlv);
+                tlv.type == kTlvBatchIngress && !lsp.isTree && !wanted.contains(lsp) && !forgotten.contains(lsp))
+                SendDelete(lsp); // the first one was lost
             restated += tlv.type == kTlvBatchEgress || tlv.type == kTlvBatchIngress;
             bypasses.TakeRestated(tlv);
             if (tlv.type == kTlvFrrState)

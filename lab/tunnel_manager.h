@@ -106,7 +106,7 @@ class TunnelManager : public StandIn
     // Make-before-break (RFC 3209 2.5): the next LSP of the tunnel, which it returns; the old one goes when that is up.
     Lsp Move(const Lsp &lsp, const std::string &via = "");
     void DeleteAll();
-    void Forget(const Lsp &lsp) { Drop(lsp); }                                  // without a word to the instance
+    void Forget(const Lsp &lsp);                                                // without a word to the instance
     void Request(ByteView tlvs, Type type = kRequest);                          // any other, with the next number
     static Fields KeyOf(const Lsp &lsp);                                        // as requests begin
     static Lsp LspIn(const Tlv &tlv);                                           // whose value begins with such a key
@@ -200,6 +200,7 @@ class TunnelManager : public StandIn
     std::map<Lsp, Tree> trees;
     std::set<std::pair<Lsp, uint32_t>> ending; // with the leaf
     std::set<Lsp> restatedEnds;                // by the batch under way
+    std::set<Lsp> forgotten;
     std::map<Lsp, std::string> errors;
     std::set<Lsp> replacing; // LSPs that take the place of the one before them
     std::vector<TunnelReport> reports;

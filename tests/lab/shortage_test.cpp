@@ -4,6 +4,7 @@
 
 #include "lab/configure.h"
 #include "lab/lab.h"
+#include "lab/te_link.h"
 #include "platform/sim/memory.h"
 #include "tests/support/leftovers.h"
 
@@ -13,6 +14,7 @@ namespace
 {
 struct Life {
     const char *name;
+    GlobalConfig global;
     void (*configure)(Lab &);
     Lsp (*create)(Lab &);
 };
@@ -20,42 +22,81 @@ struct Life {
 constexpr uint16_t kRefresh = 3; // seconds: most allocations of an idle router are those of its timers
 constexpr uint8_t kRecording = LspSpec::kSharedExplicit | LspSpec::kLabelRecording;
 
+Lsp CreatePlain(Lab &lab)
+{
+    return lab["A"].tem.Create({.to = "D", .via = "B-C", .kbits = 100, .flags = kRecording});
+}
+
+Lsp CreateProtected(Lab &lab)
+{
+    return lab["A"].tem.Create(Protected({.to = "D", .via = "B-C"}));
+}
+
+void UseKeys(Lab &lab)
+{
+    ConfigureLinks(lab, InterfaceConfig{.keys = {.key = "secret", .handshake = true}});
+}
+
+void UseAutomaticBypasses(Lab &lab)
+{
+    Configure(lab["B"], CspfConfig{});
+    Configure(lab["B"], TeSiteConfig{.autoFrr = 3});
+}
+
+void UseDetours(Lab &lab)
+{
+    ConfigureAll(lab, CspfConfig{});
+    ConfigureAll(lab, DetourCapabilityConfig{});
+}
+
 // clang-format off
 const Life kLives[] = {
-    {"Plain", [](Lab &lab) { ConfigureAll(lab, GlobalConfig{.refreshSeconds = kRefresh}); },
-     [](Lab &lab) { return lab["A"].tem.Create({.to = "D", .via = "B-C", .kbits = 100, .flags = kRecording}); }},
-    {"SummaryRefresh", [](Lab &lab) { ConfigureAll(lab, GlobalConfig{.srefresh = true, .reliable = true, .refreshSeconds = kRefresh}); },
-     [](Lab &lab) { return lab["A"].tem.Create({.to = "D", .via = "B-C"}); }},
-    {"Tree", [](Lab &lab) { ConfigureAll(lab, GlobalConfig{.refreshSeconds = kRefresh}); EnableTrees(lab); },
+    {"Plain",           {},                                       [](Lab &) {},         CreatePlain},
+    {"SummaryRefresh",  {.srefresh = true, .reliable = true},     [](Lab &) {},         CreatePlain},
+    {"Keys",            {},                                       UseKeys,              CreatePlain},
+    {"AutomaticBypass", {.bfd = true},                            UseAutomaticBypasses, CreateProtected},
+    {"Bypass",          {.hello = true, .gracefulRestart = true}, [](Lab &lab) { ConfigureLinks(lab, InterfaceConfig{.hello = true}); },
+     [](Lab &lab) { lab["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"}); return CreateProtected(lab); }},
+    {"Detour",          {.detour = true},                         UseDetours,
+     [](Lab &lab) { return lab["A"].tem.Create(Protected({.to = "D", .via = "B-C"}, FastReroute{.methods = FastReroute::kOneToOne})); }},
+    {"Tree",            {},                                       EnableTrees,
      [](Lab &lab) { return lab["A"].tem.CreateTree({}, {{"C", "B"}, {"D", "B-C"}, {"E", "B"}}); }},
+    {"Gmpls",           {},                                       [](Lab &lab) { AddTeLinks(lab); },
+     [](Lab &lab) { return lab["A"].tem.Create({.to = "D", .via = "B-C", .kbits = 8000, .gmpls = GmplsSpec{}}); }},
 };
 // clang-format on
 
 using Trial = std::tuple<Life, const char *>; // and the router that is short of memory
 
-bool IsEmptyWithin(Lab &lab, Loop::Time limit)
+bool Await(Lab &lab, Loop::Time limit, const auto &isReached)
 {
-    for (Loop::Time waited{}; waited < limit && !Leftovers(lab).empty(); waited += 1s)
+    for (Loop::Time waited{}; waited < limit && !isReached(); waited += 1s)
         lab.RunFor(1s);
-    return Leftovers(lab).empty();
+    return isReached();
 }
 
 // False when the life needs fewer allocations.
 bool LiveWithFailure(const Life &life, const char *router, uint32_t allocation)
 {
-    Lab lab("A-B-C-D B-E-C", {.isAtWork = false, .isRecorded = false});
+    Lab lab("A-B-C-D B-E-C", {.isRecorded = false});
+    GlobalConfig global = life.global;
+    global.refreshSeconds = kRefresh;
+    ConfigureAll(lab, global);
     life.configure(lab);
-    lab.Start();
+    lab.RunFor(1s);
     const auto deleteAll = [&lab] {
-        for (const auto &each : lab.Routers())
-            each->tem.DeleteAll();
+        lab["A"].tem.DeleteAll();
+        if (lab["B"].tem.bypasses.Tunnels().contains(BypassSpec{}.tunnel))
+            lab["B"].tem.bypasses.Delete(BypassSpec{}.tunnel);
         lab.RunFor(1s);
     };
 
     lab[router].first.FailAllocation(allocation);
     const Lsp lsp = life.create(lab);
-    lab.RunFor(5s);
-    const bool wasUp = lab.Forwards(lsp);
+    const auto forwards = [&] { return lab.Forwards(lsp); };
+    const auto isEmpty = [&] { return Leftovers(lab).empty(); };
+    const bool wasUp = Await(lab, 30s, forwards);
+    lab.RunFor(4s);
     lab.Between("B", "C").Down();
     lab.RunFor(1s);
     deleteAll();
@@ -64,18 +105,19 @@ bool LiveWithFailure(const Life &life, const char *router, uint32_t allocation)
     EXPECT_TRUE(wasUp || hasFailed);
 
     lab.Between("B", "C").Up();
-    if (!IsEmptyWithin(lab, 20s)) { // a request to or from a peer is lost: verification finds that
+    if (!Await(lab, 20s, isEmpty)) { // a request to or from a peer is lost: verification finds that
         lab[router].tem.Ask(TunnelManager::kVerify);
         lab[router].lsc.Ask(LabelController::kVerify);
-        if (lab[router].Name() == "A") { // and the tunnel manager deletes again what it is told of
+        if (lab[router].Name() == "A") { // a lost delete of an LSP that is not up: in place of two rounds of aging
             life.create(lab);
             deleteAll();
         }
-        IsEmptyWithin(lab, 30min);
+        Await(lab, 30min, isEmpty);
     }
     const std::string left = Leftovers(lab);
+    lab["A"].tem.onFailure = TunnelManager::OnFailure::Retry;
     life.create(lab);
-    lab.RunUntil([&] { return lab.Forwards(lsp); }, 10s);
+    Await(lab, 30min, forwards);
     EXPECT_EQ(left, "");
     EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
     if (hasFailed)

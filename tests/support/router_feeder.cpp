@@ -7,6 +7,7 @@
 #include "include/rsvp_local.h"
 #include "lab/configure.h"
 #include "lab/lab.h"
+#include "lab/te_link.h"
 #include "platform/bytes.h"
 #include "platform/number.h"
 #include "tests/support/check_model.h"
@@ -55,24 +56,27 @@ bool IsAnswer(const Bytes &message)
     return message.size() >= kLeastHeader && (message[kFlagsAt] & 0x80) != 0;
 }
 
-// B is the router that is tried.
+// B is the router that is tried. It is the PLR for its link to C, and the MP for its link from A.
 struct Stage {
-    explicit Stage(uint8_t switches);
+    explicit Stage(uint8_t wanted);
+    bool Has(Script::Switch one) const { return (switches & one) != 0; }
     void BringUp();
     void Play(const ScriptStep &step);
     void SendPacket(const char *from, Bytes packet);
     void SendMessage(size_t peer, const Bytes &message);
     void ReplaceAnswer(size_t peer, Bytes &message);
 
-    Lab lab{"A-B-C B-D-C", {.isAtWork = false, .isRecorded = false}};
+    const uint8_t switches;
+    Lab lab{"A-B-C A-D-C B-D", {.isAtWork = false, .isRecorded = false}};
     LabRouter &a = lab["A"];
     LabRouter &b = lab["B"];
     LabRouter &c = lab["C"];
-    const std::vector<StandIn *> peers = {&b.tem, &b.lsc, &b.cspf, &b.rm, &b.gfd};
+    const std::vector<StandIn *> peers = {&b.tem, &b.lsc, &b.cspf, &b.rm, &b.gfd, &b.bfd};
     std::vector<std::deque<Bytes>> waitingAnswers{peers.size()};
     Lsp transit;
     Lsp ingress;
     Lsp egress;
+    Lsp tree{};
 };
 
 // clang-format off
@@ -81,9 +85,9 @@ constexpr void (*kEvents[])(Stage &) = {
     [](Stage &s) { s.lab.RunFor(6s); },   // requests and packets are repeated
     [](Stage &s) { s.lab.RunFor(46s); },  // refreshes
     [](Stage &s) { s.lab.RunFor(170s); }, // a lifetime
-    [](Stage &s) { s.a.tem.Create({.to = "C", .tunnel = 11, .kbits = 100, .recordsRoute = true}); },
-    [](Stage &s) { s.a.tem.Create({.to = "C", .tunnel = 12, .route = std::vector<RouteHop>{}}); },
-    [](Stage &s) { s.a.tem.Create({.to = "C", .tunnel = 1, .id = 2, .kbits = 200}); },
+    [](Stage &s) { s.a.tem.Create({.to = "C", .via = "B", .tunnel = 11, .kbits = 100, .recordsRoute = true}); },
+    [](Stage &s) { s.a.tem.Create({.to = "C", .via = "B", .tunnel = 12, .route = std::vector<RouteHop>{}}); },
+    [](Stage &s) { s.a.tem.Create({.to = "C", .via = "B", .tunnel = 1, .id = 2, .kbits = 200}); },
     [](Stage &s) { s.b.tem.Create({.to = "C", .tunnel = 13, .kbits = 100, .recordsRoute = true}); },
     [](Stage &s) { s.a.tem.Create({.to = "B", .tunnel = 14, .flags = 0}); },
     [](Stage &s) { s.a.tem.Delete(s.transit); },
@@ -92,7 +96,7 @@ constexpr void (*kEvents[])(Stage &) = {
     [](Stage &s) { s.b.lsc.Preempt(s.transit); },
     [](Stage &s) { s.c.lsc.Preempt(s.transit); },
     [](Stage &s) { s.c.lsc.Preempt(s.ingress); },
-    [](Stage &s) { s.a.lsc.RefuseNext(LabelController::kConnect, 10); s.a.tem.Create({.to = "C", .tunnel = 15}); },
+    [](Stage &s) { s.a.lsc.RefuseNext(LabelController::kConnect, 10); s.a.tem.Create({.to = "C", .via = "B", .tunnel = 15}); },
     [](Stage &s) { s.b.lsc.Delay(500ms); s.b.cspf.Delay(500ms); s.b.rm.Delay(500ms); },
     [](Stage &s) { s.b.rm.Withdraw(s.transit.destination); },
     [](Stage &s) { s.lab.Between("A", "B").Down(); },
@@ -105,25 +109,43 @@ constexpr void (*kEvents[])(Stage &) = {
     [](Stage &s) { s.b.lsc.Restart(10ms); s.lab.RunFor(1s); },
     [](Stage &s) { s.b.cspf.Restart(10ms); s.lab.RunFor(1s); },
     [](Stage &s) { s.b.rm.Restart(10ms); s.lab.RunFor(1s); },
+    [](Stage &s) { s.b.gfd.Restart(10ms); s.lab.RunFor(1s); },
+    [](Stage &s) { s.b.bfd.Restart(10ms); s.lab.RunFor(1s); },
+    [](Stage &s) { s.b.bfd.Fail(ParseAddress("10.0.2.2")); s.lab.RunFor(100ms); },
+    [](Stage &s) { s.a.tem.DeleteAll(); },
+    [](Stage &s) { s.a.tem.Create(Protected({.to = "C", .via = "B", .tunnel = 16})); },
+    [](Stage &s) { s.b.tem.bypasses.Create({.to = "C", .via = "D", .protects = "C", .tunnel = 102, .kbits = 1000}); },
+    [](Stage &s) { s.b.tem.Create(Protected({.to = "C", .tunnel = 17}, FastReroute{.methods = FastReroute::kOneToOne})); },
+    [](Stage &s) { s.b.tem.CreateTree({.tunnel = 18}, {{"C"}, {"D"}}); },
+    [](Stage &s) { if (s.a.tem.LeavesUp(s.tree) != 0) s.a.tem.Graft(s.tree, {{"D", "B"}, {"10.0.4.1", "B-C"}}); },
+    [](Stage &s) { if (s.a.tem.LeavesUp(s.tree) != 0) s.a.tem.Prune(s.tree, "C"); },
 };
 // clang-format on
 
-Stage::Stage(uint8_t switches)
+Stage::Stage(uint8_t wanted) : switches(wanted)
 {
-    const auto has = [switches](Script::Switch one) { return (switches & one) != 0; };
-    ConfigureAll(lab, GlobalConfig{.hello = has(Script::kHello),
-                                   .gracefulRestart = has(Script::kHello),
-                                   .srefresh = has(Script::kSummaryRefresh),
-                                   .reliable = has(Script::kSummaryRefresh),
+    ConfigureAll(lab, GlobalConfig{.hello = Has(Script::kHello),
+                                   .gracefulRestart = Has(Script::kHello),
+                                   .srefresh = Has(Script::kSummaryRefresh),
+                                   .reliable = Has(Script::kSummaryRefresh),
                                    .egressResv = true,
-                                   .sendDownReason = true});
-    ConfigureLinks(lab, InterfaceConfig{.hello = has(Script::kHello)});
-    if (has(Script::kDsTe))
+                                   .sendDownReason = true,
+                                   .bfd = Has(Script::kBfd),
+                                   .detour = Has(Script::kCspf)});
+    ConfigureLinks(lab, InterfaceConfig{.hello = Has(Script::kHello)});
+    if (Has(Script::kDsTe))
         ConfigureAll(lab, DsteModelConfig{});
-    if (has(Script::kCspf))
-        Configure(b, CspfConfig{});
+    if (Has(Script::kCspf)) {
+        ConfigureAll(lab, CspfConfig{});
+        ConfigureAll(lab, DetourCapabilityConfig{});
+        Configure(b, TeSiteConfig{.autoFrr = 3, .p2mpAutoFrr = true});
+    }
     lab.Start();
-    if (has(Script::kDebug))
+    if (Has(Script::kTree))
+        EnableTrees(lab);
+    if (Has(Script::kGmpls))
+        AddTeLinks(lab);
+    if (Has(Script::kDebug))
         b.first.Local()->frame.debugSwitch = UINT32_MAX;
     for (size_t peer = 0; peer < peers.size(); peer++)
         peers[peer]->OnSend([this, peer](Bytes &message) { ReplaceAnswer(peer, message); });
@@ -132,9 +154,21 @@ Stage::Stage(uint8_t switches)
 void Stage::BringUp()
 {
     constexpr uint8_t kFlags = LspSpec::kSharedExplicit | LspSpec::kLabelRecording;
-    transit = a.tem.Create({.to = "C", .tunnel = 1, .kbits = 100, .flags = kFlags | LspSpec::kSoftPreemption});
+    a.tem.bypasses.Create({.to = "B", .via = "D", .protects = "B"});
+    if (!Has(Script::kCspf))
+        b.tem.bypasses.Create({.to = "C", .via = "D", .protects = "C", .tunnel = 101});
+    transit = a.tem.Create(
+        Protected({.to = "C", .via = "B", .tunnel = 1, .kbits = 100, .flags = kFlags | LspSpec::kSoftPreemption}));
     ingress = b.tem.Create({.to = "C", .tunnel = 2, .flags = kFlags});
     egress = a.tem.Create({.to = "B", .tunnel = 3, .flags = 0});
+    if (Has(Script::kCspf))
+        a.tem.Create(Protected({.to = "C", .via = "B", .tunnel = 4}, FastReroute{.methods = FastReroute::kOneToOne}));
+    if (Has(Script::kTree))
+        tree = a.tem.CreateTree(Protected({.tunnel = 5}), {{"B"}, {"C", "B"}});
+    if (Has(Script::kGmpls)) {
+        a.tem.Create({.to = "C", .via = "B", .tunnel = 6, .kbits = 8000, .gmpls = GmplsSpec{}});
+        b.tem.Create({.to = "C", .tunnel = 7, .kbits = 8000, .gmpls = GmplsSpec{.asksForNotify = true}});
+    }
     lab.RunFor(1s);
 }
 

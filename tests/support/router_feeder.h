@@ -25,8 +25,10 @@ struct Script {
         kSummaryRefresh = 0x02,
         kDsTe = 0x04,
         kDebug = 0x08,
-        kCspf = 0x10,
-        kBfd = 0x20
+        kCspf = 0x10, // with automatic bypasses, and detours
+        kBfd = 0x20,
+        kTree = 0x40,
+        kGmpls = 0x80,
     };
     uint8_t switches; // how the routers are configured
     std::vector<ScriptStep> steps;
