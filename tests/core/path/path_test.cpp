@@ -509,7 +509,8 @@ TEST(PathMergePoint, TakesThePathOfAPlrOnlyForAProtectedLspButThenItsTearAtOnce)
 {
     Bench bench;
     bench.Tap("B", "D", true, &bench.upstream);
-    bench.Send(Path());
+    bench.Send(Path().With(RSVP_CLASS_SESSION_ATTRIBUTE, 7, Attribute(7, 0x07)));
+    bench.Send(Path()); // protected no longer
     bench.Send(PathOfPlr(), "D");
     EXPECT_EQ(Text(bench.upstream), "");
     EXPECT_EQ(bench.Psb()->FastRerouteInUseFlag, 0);
