@@ -158,6 +158,12 @@ uint32_t RSVP_DetourDeleteMainLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     return RSVP_OK;
 }
 
+uint32_t RSVP_DeletePsbOrMainHalf(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_IsDetourLspExist(*psbRef, local) ? RSVP_DetourDeleteMainLsp(*psbRef, local)
+                                                 : RSVP_DeletePsb(psbRef, local);
+}
+
 // The LSP comes
 
 uint32_t RSVP_DetourFillMainPsbInfo(RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, const RSVP_S2L_DESC_NODE_S *s2l,

@@ -15,4 +15,6 @@ uint32_t RSVP_DetourFillMainPsbInfo(RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, const
 
 // Removes it, with the main cross-connect. The PSB stays, and no neighbour is told.
 uint32_t RSVP_DetourDeleteMainLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// Deletes the PSB and clears the caller's pointer; where a connected detour passes, removes only its main half.
+uint32_t RSVP_DeletePsbOrMainHalf(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local);
 void RSVP_DetourClearMainPsbInfo(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);

@@ -22,6 +22,7 @@
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/bypass/rsvp_cor_frr_bind.h"
 #include "core/detour/rsvp_cor_detour_frr.h"
+#include "core/detour/rsvp_cor_detour_main.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_act_timer.h"
 #include "core/lsp/rsvp_cor_lsp.h"
@@ -132,7 +133,7 @@ static void RefusePsb(RSVP_PSB_S **psbRef, uint32_t lscResult, RSVP_LOCAL_DATA_S
     RSVP_SendPathErrMsgByPsb(psb, refusal.code, refusal.value, 0, local);
     RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_RECV, psb, nullptr, nullptr, local);
     RSVP_ClearQueuedMsgsOf(psb, local);
-    RSVP_DeletePsb(psbRef, local);
+    RSVP_DeletePsbOrMainHalf(psbRef, local);
 }
 
 // The Path of a repaired LSP must find a PSB at its MP; it may not create one (RFC 4090 7.2).

@@ -161,7 +161,7 @@ static uint32_t FollowRoute(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_ERROR, "check resource failed(ErrCode = %u)(" RSVP_S2L_FMT ").\r\n", result.code,
                    RSVP_LEAF_ARGS(psb->leafKey));
         RSVP_RecordLspDownReason(psb, RSVP_LASTERR_CONNECT_FAIL, psb->InIfAddr, local);
-        RSVP_DeletePsb(&psb, local);
+        RSVP_DeletePsbOrMainHalf(&psb, local);
         return result.code;
     default:
         return result.code;
