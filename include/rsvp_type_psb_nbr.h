@@ -91,6 +91,8 @@ struct RSVP_DETOUR_XC_S {
     uint32_t LabelToUpStream;  // all ones until connected
     uint8_t DetourRefCount;    // stops at 255
     uint8_t ucResvState;       // 1 once connected
+    uint32_t errorSecond;      // in which the last PathErr was passed upstream
+    uint32_t errorCount;       // of those in that second
 };
 
 // The PSB's own part in one-to-one backup: the detour that begins here and the ones that merge into the LSP.

@@ -35,6 +35,7 @@ struct RSVP_SESSIONENTRY_S {
     uint32_t monitorTimer;           // 0 when none runs
     RSVP_TC_ACTION_S *runningAction; // out of the tree while its answer is applied; not owned
     bool isLscHeld;                  // workLink is in the list of sessions that wait for the label controller
+    uint8_t msgTypeInTurn;           // of the message that has left the queue and is being processed; else 0
 
     // neighbour side: an index, the caches are owned by the intake
     RSVP_TREE_S<RSVP_CACHE_S, RSVP_CACHE_KEY_S> pathSendTree;

@@ -80,9 +80,12 @@ static uint32_t FillConnectedDetour(RSVP_WRITER_S &out, RSVP_PSB_S *psb, uint32_
 
 uint32_t RSVP_HA_FillLsciBatchUpdateDetourLsp(RSVP_WRITER_S &out, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    for (const RSVP_DETOUR_XC_S &xc : psb->detourXcTree)
-        if (FillConnectedDetour(out, psb, xc.XcIndex, xc.downKey, local) != RSVP_OK)
+    for (const RSVP_DETOUR_XC_S &xc : psb->detourXcTree) {
+        // A replaced node carries the traffic until the new one is connected.
+        const RSVP_NBR_KEY_S &downKey = xc.toBeDelKey.nbrAddr != 0 ? xc.toBeDelKey : xc.downKey;
+        if (FillConnectedDetour(out, psb, xc.XcIndex, downKey, local) != RSVP_OK)
             return RSVP_ERR;
+    }
     return RSVP_OK;
 }
 

@@ -307,7 +307,7 @@ uint32_t RSVP_DetourConnectFailed(RSVP_TC_ACTION_S *action, uint32_t lscResult, 
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_FRR, "Detour connect failed.");
     RSVP_RecordPathFault(RSVP_LASTERR_CONNECT_FAIL, downNode->IfIndex, action->key, local, "ErrCode = %u", lscResult);
-    RSVP_LoseUnconnectedDetour(action->psb, action->connectValue, downNode, local);
+    RSVP_GiveUpDetourHop(action->psb, action->connectValue, downNode, local);
     return RSVP_OK;
 }
 

@@ -152,8 +152,11 @@ void RSVP_DetourQueryFailed(RSVP_PSB_S *psb, const RSVP_NBR_KEY_S &upKey, RSVP_L
             RSVP_DetourFsm(psb, RSVP_DETOUR_IN_PATH_FAIL, local);
         return;
     }
+    RSVP_PSB_NBR_NODE_S *upNode = RSVP_GetPsbUpStreamNbrNode(psb, &upKey, local);
+    if (RSVP_IsInMainXc(upNode)) // it does not go on by a way of its own after all
+        upNode->FrrRole &= static_cast<uint8_t>(~RSVP_ROLE_DETOUR_XC);
     // One that is connected was only checked again, and may be carrying the LSP: it stays as it is.
-    if (RSVP_PSB_NBR_NODE_S *upNode = RSVP_GetPsbUpStreamNbrNode(psb, &upKey, local); upNode && upNode->ResvState != 1)
+    if (upNode && upNode->ResvState != 1)
         RSVP_SendDetourPathErrMsg(psb, upNode, nullptr, RSVP_ERR_ROUTING, RSVP_ROUTING_NO_ROUTE, local);
 }
 

@@ -280,8 +280,7 @@ uint32_t RSVP_ProDownStreamNbrDelete(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S **ps
 }
 
 // The neighbour has done nothing wrong and holds its state: whoever else uses the node keeps it, or it gets a PathTear.
-void RSVP_LoseUnconnectedDetour(RSVP_PSB_S *psb, uint32_t xcIndex, RSVP_PSB_NBR_NODE_S *downNode,
-                                RSVP_LOCAL_DATA_S *local)
+void RSVP_GiveUpDetourHop(RSVP_PSB_S *psb, uint32_t xcIndex, RSVP_PSB_NBR_NODE_S *downNode, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_DETOUR_XC_S *xc = RSVP_DetourXcOf(psb, downNode);
     if (xcIndex == RSVP_XC_INDEX_MAIN || !xc) {

@@ -8,9 +8,8 @@ uint32_t RSVP_ProDownStreamNbrDelete(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S **ps
                                      RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProUpStreamNbrDelete(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, RSVP_PSB_NBR_NODE_S *upNode,
                                    RSVP_LOCAL_DATA_S *local);
-// The label controller did not connect this cross-connect to the node. The PSB may be gone afterwards.
-void RSVP_LoseUnconnectedDetour(RSVP_PSB_S *psb, uint32_t xcIndex, RSVP_PSB_NBR_NODE_S *downNode,
-                                RSVP_LOCAL_DATA_S *local);
+// This cross-connect cannot use the node, though its neighbour is there. The PSB may be gone afterwards.
+void RSVP_GiveUpDetourHop(RSVP_PSB_S *psb, uint32_t xcIndex, RSVP_PSB_NBR_NODE_S *downNode, RSVP_LOCAL_DATA_S *local);
 
 // By the node's role. Each sets 'isPsbLost' when the caller has to delete the PSB.
 void RSVP_ProMainLspDownStreamNbrDelete(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, RSVP_PSB_NBR_NODE_S *downNode,

@@ -27,6 +27,7 @@ uint32_t RSVP_CoreProcDetourPathtear(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb
 uint32_t RSVP_CoreProcDetourResvtear(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, const RSVP_FILTER_SPEC_NODE_S *filter,
                                      RSVP_LOCAL_DATA_S *local);
 
+// After either of these two the node or the PSB may be gone.
 uint32_t RSVP_ProDetourPathErrMsg(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *downNode,
                                   RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_PLRProPathErrMsg(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, RSVP_PSB_NBR_NODE_S *downNode,

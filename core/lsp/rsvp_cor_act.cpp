@@ -304,7 +304,9 @@ static bool RunStep(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local)
         return false;
     RSVP_TRACE(RSVP_DBG_EVENT, "delete session input queue!\r\n");
     Dequeue(session, node, local);
+    session->msgTypeInTurn = node->msg->head.msgType;
     RSVP_ProcSessionInput(node, local);
+    session->msgTypeInTurn = 0;
     RSVP_Free(&node, local);
     return true;
 }

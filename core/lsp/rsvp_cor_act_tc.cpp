@@ -272,7 +272,7 @@ bool RSVP_IsDetourAction(const RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *loca
 static void FailDetour(const RSVP_TC_ACTION_S &ended, RSVP_LOCAL_DATA_S *local)
 {
     if (ended.type == RSVP_TC_CONNECT)
-        RSVP_LoseUnconnectedDetour(ended.psb, ended.connectValue, RSVP_DownNodeOf(ended.psb, ended.nbrKey), local);
+        RSVP_GiveUpDetourHop(ended.psb, ended.connectValue, RSVP_DownNodeOf(ended.psb, ended.nbrKey), local);
     else
         RSVP_DetourQueryFailed(ended.psb, RSVP_IsOwnDetourQuery(&ended) ? RSVP_NBR_KEY_S{} : ended.nbrKey, local);
 }

@@ -1,5 +1,8 @@
 #include "core/path/rsvp_cor_path_detour.h"
 
+#include <algorithm>
+#include <span>
+
 #include "basic/bypass/rsvp_bas_frr.h"
 #include "basic/capture/rsvp_bas_tracksource.h"
 #include "basic/detour/rsvp_bas_detour.h"
@@ -417,6 +420,24 @@ static uint32_t AddDetour(const RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE_S
     return RouteDetour(msg, s2l, psbRef, upNode, RSVP_CHANGED_DETOUR_ERO, local);
 }
 
+// Merged detours can close into a ring that refreshes itself: this one has left by 'downNode' before. Beyond the PLR
+// its RRO is that of the LSP, which a detour may well cross.
+static bool IsGoingRound(const RSVP_PATH_PART_S &path, const RSVP_PSB_NBR_NODE_S *downNode)
+{
+    if (!path.rro || !path.detour || !downNode)
+        return false;
+    const std::span pairs(path.detour->entries, path.detour->count);
+    for (const RSVP_RRO_ENTRY_S &hop : std::span(path.rro->entries, path.rro->count)) {
+        if (hop.type != RSVP_SUBOBJ_IPV4 || (hop.flags & RSVP_RRO_INCOMING) != 0)
+            continue;
+        if (hop.address == downNode->nbrKey.localAddr)
+            return true;
+        if (std::ranges::find(pairs, hop.address, &RSVP_DETOUR_ENTRY_S::plr) != pairs.end())
+            break;
+    }
+    return false;
+}
+
 uint32_t RSVP_CoreProcUpdatePsbForDetourPath(RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE_S *s2l, RSVP_PSB_S **psbRef,
                                              RSVP_LOCAL_DATA_S *local)
 {
@@ -434,6 +455,11 @@ uint32_t RSVP_CoreProcUpdatePsbForDetourPath(RSVP_COMM_MSG_S *msg, const RSVP_S2
     if (!RSVP_IsDetourNode(upNode)) {
         RSVP_TRACE(RSVP_DBG_FRR, "Detour path come from main incoming interface!");
         return RefuseDetour(psb, upNode, RSVP_ERR_ROUTING, RSVP_ROUTING_NO_ROUTE, local);
+    }
+    if (IsGoingRound(msg->path, RSVP_GetDownStreamNbrNodeByUpStream(psb, upNode, local))) {
+        RSVP_SendDetourResvTearMsg(nullptr, psb, upNode, nullptr, local);
+        RSVP_ProUpStreamNbrDelete(nullptr, psbRef, upNode, local);
+        return RSVP_ERR;
     }
 
     uint32_t changes = 0;

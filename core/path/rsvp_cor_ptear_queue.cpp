@@ -86,6 +86,13 @@ void RSVP_RemoveS2LFlowDescNodeFromMsg(uint16_t lspId, const RSVP_S2L_SUB_LSP_KE
     }
 }
 
+// A tear that had to wait in the queue has overtaken nothing: state that stands behind it came later.
+static bool IsRenewal(const RSVP_SESSIONENTRY_S *session, const RSVP_COMM_MSG_S *msg)
+{
+    return (session->msgTypeInTurn == RSVP_MSG_PATHTEAR && msg->head.msgType == RSVP_MSG_PATH) ||
+           (session->msgTypeInTurn == RSVP_MSG_RESVTEAR && msg->head.msgType == RSVP_MSG_RESV);
+}
+
 // True when the message names nothing afterwards.
 static bool RemoveFromMsg(uint32_t cause, RSVP_COMM_MSG_S *msg, uint16_t lspId, const RSVP_S2L_SUB_LSP_KEY_S *key,
                           uint32_t sender, RSVP_LOCAL_DATA_S *local)
@@ -111,7 +118,7 @@ uint32_t RSVP_ClearLspMsgQueue(uint32_t cause, RSVP_SESSIONENTRY_S *session, uin
     for (RSVP_SESSION_QUEUE_NODE_S &node : session->msgQueue) {
         if (RSVP_AnyNull({node.msg}))
             return RSVP_ERR;
-        if (RemoveFromMsg(cause, node.msg, lspId, key, sender, local))
+        if (!IsRenewal(session, node.msg) && RemoveFromMsg(cause, node.msg, lspId, key, sender, local))
             RSVP_DropQueuedMsg(session, &node, local);
     }
     return RSVP_OK;
@@ -127,7 +134,8 @@ void RSVP_ClearQueuedMsgsFrom(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *
         if (msg->head.msgType != (isUpstream ? RSVP_MSG_PATH : RSVP_MSG_RESV) ||
             !RSVP_IsNodeOf(hop, {msg->inIfAddr, isUpstream ? msg->path.hop.address : msg->resv.hop.address}))
             continue;
-        if (RemoveFromMsg(RSVP_MSG_PATHTEAR, msg, key.lspId, &key.subLsp, key.sender, local))
+        if (!IsRenewal(session, msg) &&
+            RemoveFromMsg(RSVP_MSG_PATHTEAR, msg, key.lspId, &key.subLsp, key.sender, local))
             RSVP_DropQueuedMsg(session, &node, local);
     }
 }
@@ -135,7 +143,7 @@ void RSVP_ClearQueuedMsgsFrom(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *
 void RSVP_DeletePathFromListWhenProcPathTear(RSVP_SESSIONENTRY_S *session, const RSVP_NBR_KEY_S *nbrKey, uint16_t lspId,
                                              RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({session, nbrKey, local}))
+    if (RSVP_AnyNull({session, nbrKey, local}) || session->msgTypeInTurn == RSVP_MSG_PATHTEAR)
         return;
     for (RSVP_SESSION_QUEUE_NODE_S &node : session->msgQueue) {
         const RSVP_COMM_MSG_S *msg = node.msg;

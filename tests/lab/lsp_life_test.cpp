@@ -262,3 +262,16 @@ TEST(LspLife, ARequestWithoutItsMandatoryPartsIsDroppedSilently)
     EXPECT_EQ(lab.Ladder(), "A = tem  create\nA = tem  create\n");
     EXPECT_EQ(Leftovers(lab), "");
 }
+
+TEST(LspLife, IsCreatedAgainBehindATearThatWaitsForTheLabelController)
+{
+    Lab lab("A-B-C");
+    const Lsp lsp = lab["A"].tem.Create({.to = "C"});
+    lab.RunFor(1s);
+    lab["A"].lsc.Restart();
+    lab.RunFor(100ms);
+    lab["A"].tem.Delete(lsp);
+    lab["A"].tem.Create({.to = "C"});
+    lab.RunFor(10s);
+    EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+}

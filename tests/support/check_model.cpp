@@ -299,7 +299,7 @@ void Checker::CheckXcsOfNode(const RSVP_PSB_S &psb, const RSVP_PSB_NBR_NODE_S &n
 {
     const char *side = isUp ? "upstream" : "downstream";
     const uint32_t addr = node.nbrKey.nbrAddr;
-    const bool isUnrouted = isUp && RSVP_IsInDetourXc(&node) && node.DetourXCIndex == 0 && node.ResvState != 1;
+    const bool isUnrouted = isUp && node.DetourXCIndex == 0 && (node.ResvState != 1 || node.IsMainXCIndex);
     Rule(isUnrouted || RSVP_IsInDetourXc(&node) == (node.DetourXCIndex != 0), "%s node 0x%x: detour index", side, addr);
     if (node.DetourXCIndex != 0) {
         const RSVP_DETOUR_XC_S *xc = RSVP_DetourXcOf(&psb, &node);

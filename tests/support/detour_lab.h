@@ -10,7 +10,9 @@
 #include "lab/lab.h"
 
 struct DetourLab : Lab {
-    explicit DetourLab(uint64_t seed = 1, std::string_view map = "A-B-C-D A-E B-E E-C E-D") : Lab(map, {.seed = seed})
+    static constexpr char kMap[] = "A-B-C-D A-E B-E E-C E-D";
+
+    explicit DetourLab(uint64_t seed = 1, std::string_view map = kMap) : Lab(map, {.seed = seed})
     {
         ConfigureAll(*this, GlobalConfig{.detour = true});
         RunFor(std::chrono::seconds(1));
