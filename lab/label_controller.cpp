@@ -227,6 +227,8 @@ void LabelController::Serve(const Bytes &request)
         EndBatch();
     if (type == kReserve || type == kConnect || type == kBatchBegin || type == kBatchEnd)
         Send(Accept(request, replies));
+    if (onServed)
+        onServed();
 }
 
 // On a TE link the upstream router chooses the label, and an LSP whose tear was lost may still hold it.

@@ -77,8 +77,11 @@ class LabelController : public StandIn
     LabelController(const StandInHome &place, uint32_t firstLabel);
 
     void RefuseNext(Type type, uint16_t result, size_t times = 1); // of reserve or connect requests
+    void RefuseNoMore() { refusals.clear(); }
     void Preempt(const Lsp &lsp);
     void Preempt(const Lsp &tree, uint32_t ifIndex); // its leaves behind that interface
+
+    std::function<void()> onServed; // after each message of the instance
 
     const Table &CrossConnects() const { return table; }
     const CrossConnect *Find(const Lsp &lsp) const;

@@ -235,6 +235,7 @@ void TunnelManager::Want(const Lsp &lsp, Bytes request)
     Request(Fields().Tlv(kTlvCreate, request));
     const auto [entry, isNew] = wanted.try_emplace(lsp);
     entry->second.request = std::move(request);
+    entry->second.isWithdrawn = false;
     unsettled += isNew;
 }
 
@@ -334,16 +335,67 @@ void TunnelManager::Fail(const Lsp &lsp)
     if (onFailure == OnFailure::Keep)
         return;
     SendDelete(lsp);
+    wanted.at(lsp).isWithdrawn = true;
     After(retryAfter, [this, lsp] {
-        if (const auto entry = wanted.find(lsp); entry != wanted.end() && !entry->second.isUp)
+        if (const auto entry = wanted.find(lsp); entry != wanted.end() && entry->second.isWithdrawn)
             Want(lsp, entry->second.request);
     });
+}
+
+void TunnelManager::SettleLsp(const TunnelReport &report, bool isUp)
+{
+    const auto entry = wanted.find(report.lsp);
+    if (entry == wanted.end() || entry->second.isWithdrawn)
+        return;
+    Settle(entry->second, isUp);
+    if (!isUp)
+        Fail(report.lsp);
+    FillWindow();
+    bypasses.TakeReport(report);
+}
+
+void TunnelManager::FailUnreported(const Lsp &lsp, uint32_t leaf)
+{
+    const TunnelReport lost{.kind = TunnelReport::ResvTear, .lsp = lsp, .leaf = leaf};
+    if (lsp.isTree)
+        SettleLeaf(lost, false);
+    else
+        SettleLsp(lost, false);
+}
+
+static bool AsksForProtection(ByteView request)
+{
+    const std::optional<Tlv> attribute = Tlv{0, request}.Find(kTlvSessionAttribute, kKeySize);
+    return attribute && (attribute->U8(2) & LspSpec::kLocalProtection) != 0;
+}
+
+void TunnelManager::TimeOutProtected()
+{
+    std::vector<std::pair<Lsp, uint32_t>> late;
+    for (const auto &[lsp, entry] : wanted)
+        if (!entry.isUp && AsksForProtection(entry.request))
+            late.emplace_back(lsp, lsp.destination);
+    for (const auto &[lsp, tree] : trees)
+        for (const auto &[address, leaf] : tree.leaves)
+            if (!leaf.isUp && AsksForProtection(tree.attributes))
+                late.emplace_back(lsp, address);
+    for (const auto &[lsp, leaf] : late)
+        FailUnreported(lsp, leaf);
+}
+
+void TunnelManager::DeleteUnwanted(const TunnelReport &report)
+{
+    const Lsp &lsp = report.lsp;
+    if (!lsp.isTree && !wanted.contains(lsp) && !forgotten.contains(lsp))
+        SendDelete(lsp);
+    if (lsp.isTree && !(trees.contains(lsp) && trees[lsp].leaves.contains(report.leaf)))
+        SendPrune(lsp, report.SubGroup(), report.leaf);
 }
 
 void TunnelManager::FollowRepair(const TunnelReport &report)
 {
     const Lsp &lsp = report.lsp;
-    if (report.kind == TunnelReport::Resv && replacing.erase(lsp) != 0)
+    if (report.kind == TunnelReport::Resv && IsUp(lsp) && replacing.erase(lsp) != 0)
         Delete(WithId(lsp, lsp.id - 1));
     if (movesRepaired && TellsOfRepair(report) && wanted.contains(lsp) && !wanted.contains(WithId(lsp, lsp.id + 1)))
         Move(lsp);
@@ -364,6 +416,7 @@ void TunnelManager::TakeReport(const Tlv &tlv)
         report.downAt = tlv.U32(36);
         report.downReason = tlv.U32(44);
     }
+    failureCount += IsFailure(report);
     if (report.kind == TunnelReport::Confirm)
         ending.insert({report.lsp, report.leaf});
     if (report.kind == TunnelReport::PathTear)
@@ -372,16 +425,14 @@ void TunnelManager::TakeReport(const Tlv &tlv)
         AnswerGmplsPath(report);
     if (report.lsp.isTree)
         CheckLeaf(report);
-    if (report.lsp.isTree && (report.kind == TunnelReport::Resv || IsFailure(report)))
-        SettleLeaf(report, report.kind == TunnelReport::Resv);
-
-    const auto entry = wanted.find(report.lsp);
-    if (entry != wanted.end() && (report.kind == TunnelReport::Resv || IsFailure(report))) {
-        Settle(entry->second, report.kind == TunnelReport::Resv);
-        if (IsFailure(report))
-            Fail(report.lsp);
-        FillWindow();
-        bypasses.TakeReport(report);
+    if (const bool isUp = report.kind == TunnelReport::Resv; isUp || IsFailure(report)) {
+        unconfirmed.erase({report.lsp, report.leaf});
+        if (onFailure == OnFailure::Retry)
+            DeleteUnwanted(report);
+        if (report.lsp.isTree)
+            SettleLeaf(report, isUp);
+        else
+            SettleLsp(report, isUp);
     }
     FollowRepair(report);
     if (onReport)
@@ -396,6 +447,16 @@ bool TunnelManager::IsUp(const Lsp &lsp) const
         return tree->second.upCount != 0 && tree->second.upCount == tree->second.leaves.size();
     const auto entry = wanted.find(lsp);
     return entry != wanted.end() && entry->second.isUp;
+}
+
+std::vector<Lsp> TunnelManager::WantedLsps() const
+{
+    std::vector<Lsp> lsps;
+    for (const auto &[lsp, entry] : wanted)
+        lsps.push_back(lsp);
+    for (const auto &[lsp, tree] : trees)
+        lsps.push_back(lsp);
+    return lsps;
 }
 
 std::string TunnelManager::LastError(const Lsp &lsp) const
@@ -435,6 +496,7 @@ void TunnelManager::Registered()
 {
     lastRequest = 0;
     isTelling = isBeingTold = true;
+    bypasses.BeginBatch(); // a bind request may come before it
     Ask(kSmooth);
 }
 
@@ -449,14 +511,60 @@ void TunnelManager::SendBatch()
     const auto tell = [&](ByteView request) { add(Fields().Tlv(kTlvBatchCreate, request)); };
     for (const Fields &announcement : bypasses.Restate())
         add(announcement);
-    for (const auto &[lsp, entry] : wanted)
+    for (auto &[lsp, entry] : wanted) {
         tell(entry.request);
-    for (const auto &[lsp, tree] : trees)
+        entry.isWithdrawn = false;
+    }
+    for (auto &[lsp, tree] : trees) {
         for (const auto &[subGroup, leaves] : tree.subGroups)
             tell(SubGroupRequest(tree, subGroup));
+        for (auto &[address, leaf] : tree.leaves)
+            leaf.isWithdrawn = false;
+    }
     if (!creates.bytes.empty())
         Send(Message(kBatch, ++number, creates));
     Ask(kBatchEnd, Fields().Tlv(kTlvBatchEnd, Fields().U32(number)), [this](const Bytes &) { isTelling = false; });
+}
+
+void TunnelManager::BeginBatch()
+{
+    isBeingTold = true;
+    restated = 0;
+    restatedEnds.clear();
+    bypasses.BeginBatch();
+    unconfirmed.clear();
+    if (onFailure != OnFailure::Retry)
+        return;
+    for (const auto &[lsp, entry] : wanted)
+        if (entry.isUp)
+            unconfirmed.insert({lsp, lsp.destination});
+    for (const auto &[lsp, tree] : trees)
+        for (const auto &[address, leaf] : tree.leaves)
+            if (leaf.isUp)
+                unconfirmed.insert({lsp, address});
+}
+
+void TunnelManager::TakeRestated(const Tlv &tlv)
+{
+    restated += tlv.type == kTlvBatchEgress || tlv.type == kTlvBatchIngress;
+    if (tlv.type == kTlvBatchEgress)
+        restatedEnds.insert(LspIn(tlv));
+    if (tlv.type == kTlvBatchIngress && onFailure == OnFailure::Retry)
+        TakeReport({TunnelReport::Resv, tlv.value});
+    else if (tlv.type == kTlvBatchIngress && !LspIn(tlv).isTree)
+        DeleteUnwanted({.lsp = LspIn(tlv)}); // the first request was lost
+    if (tlv.type == kTlvFrrState)
+        bypasses.MarkInUse(tlv.U32(0));
+    bypasses.TakeRestated(tlv);
+}
+
+void TunnelManager::EndBatch()
+{
+    isBeingTold = false;
+    std::erase_if(ending, [this](const auto &end) { return !restatedEnds.contains(end.first); });
+    bypasses.EndBatch();
+    for (const auto &[lsp, leaf] : std::exchange(unconfirmed, {}))
+        FailUnreported(lsp, leaf);
 }
 
 void TunnelManager::Serve(const Bytes &request)
@@ -484,29 +592,15 @@ void TunnelManager::Serve(const Bytes &request)
         Ask(kBatchBegin, {}, [this](const Bytes &) { SendBatch(); });
         break;
     case kBatchBegin:
-        isBeingTold = true;
-        restated = 0;
-        restatedEnds.clear();
-        bypasses.BeginBatch();
+        BeginBatch();
         Send(Accept(request, Fields().Tlv(kTlvBeginAnswer, Fields().U32(0))));
         break;
     case kBatch:
-        for (const Tlv &tlv : TlvsOf(request)) {
-            if (tlv.type == kTlvBatchEgress)
-                restatedEnds.insert(LspIn(tlv));
-            if (const Lsp lsp = LspIn(tlv);
-                tlv.type == kTlvBatchIngress && !lsp.isTree && !wanted.contains(lsp) && !forgotten.contains(lsp))
-                SendDelete(lsp); // the first one was lost
-            restated += tlv.type == kTlvBatchEgress || tlv.type == kTlvBatchIngress;
-            bypasses.TakeRestated(tlv);
-            if (tlv.type == kTlvFrrState)
-                bypasses.MarkInUse(tlv.U32(0));
-        }
+        for (const Tlv &tlv : TlvsOf(request))
+            TakeRestated(tlv);
         break;
     case kBatchEnd:
-        isBeingTold = false;
-        std::erase_if(ending, [this](const auto &end) { return !restatedEnds.contains(end.first); });
-        bypasses.EndBatch();
+        EndBatch();
         Send(Accept(request, Fields().Tlv(kTlvEndAnswer, Fields().Zeros(8))));
         break;
     default:

@@ -72,6 +72,7 @@ struct TunnelReport {
     std::optional<Tlv> Find(uint16_t tlvType) const;      // behind the fixed part
     std::optional<uint32_t> Word(uint16_t tlvType) const; // the first of that TLV
     std::string Text() const;                             // "PathErr 24/5 from 2.2.2.2"
+    uint16_t SubGroup() const;                            // of a tree
     Tlv RecordedRoute() const;                            // of a Resv report; empty when it has none
 };
 
@@ -95,7 +96,9 @@ class TunnelManager : public StandIn
         kFrrState = 18,
         kDiagnosis = 19,
     };
-    enum class OnFailure { Delete, Retry, Keep }; // after a ResvTear, or a PathErr that is no mere notice
+    // After a ResvTear, or a PathErr that is no mere notice. With Retry it also makes up for the reports and requests
+    // that a restart has cost: what a batch leaves out has failed, and what is reported up and not wanted is deleted.
+    enum class OnFailure { Delete, Retry, Keep };
 
     explicit TunnelManager(const StandInHome &place);
 
@@ -106,6 +109,9 @@ class TunnelManager : public StandIn
     // Make-before-break (RFC 3209 2.5): the next LSP of the tunnel, which it returns; the old one goes when that is up.
     Lsp Move(const Lsp &lsp, const std::string &via = "");
     void DeleteAll();
+    // The set-up of each protected LSP or leaf that is not up has taken too long, and fails. An instance never takes
+    // the Resv of an LSP that is repaired already, as it may be in the routers that have missed the last PathTear.
+    void TimeOutProtected();
     void Forget(const Lsp &lsp);                                                // without a word to the instance
     void Request(ByteView tlvs, Type type = kRequest);                          // any other, with the next number
     static Fields KeyOf(const Lsp &lsp);                                        // as requests begin
@@ -131,6 +137,9 @@ class TunnelManager : public StandIn
     bool IsUp(const Lsp &lsp) const; // as reported, of a tree for all its leaves; Lab::Trace is the proof
     size_t UpCount() const { return upCount; }
     size_t WantedCount() const { return wanted.size(); }
+    std::vector<Lsp> WantedLsps() const;                 // with trees and bypasses
+    std::set<uint32_t> LeavesOf(const Lsp &tree) const;  // that are wanted
+    size_t FailureCount() const { return failureCount; } // of the reports that have told of one
     size_t EgressCount() const { return ending.size(); } // of the LSPs and leaves that end here
     std::string LastError(const Lsp &lsp) const;         // "PathErr 24/5"; empty: none
     const std::vector<TunnelReport> &Reports() const { return reports; }
@@ -143,14 +152,15 @@ class TunnelManager : public StandIn
     struct Wanted {
         Bytes request; // the value of its create TLV
         bool isUp;
-        bool isSettled; // has been up, or has failed
+        bool isSettled;   // has been up, or has failed
+        bool isWithdrawn; // until it is tried again; reports that have crossed its deletion do not count
     };
 
     struct Leaf {
         uint16_t subGroup;
         Bytes request; // the value of its leaf TLV
         bool isUp;
-        bool isWithdrawn; // until it is tried again; reports that have crossed its deletion do not count
+        bool isWithdrawn; // as for an LSP
     };
     struct Tree {
         Fields attributes; // the key and the sub-TLVs that all leaves share
@@ -174,7 +184,13 @@ class TunnelManager : public StandIn
     void SendDelete(const Lsp &lsp);
     void FillWindow();
     void TakeReport(const Tlv &tlv);
+    void SettleLsp(const TunnelReport &report, bool isUp);
     void Fail(const Lsp &lsp);
+    void FailUnreported(const Lsp &lsp, uint32_t leaf);
+    void DeleteUnwanted(const TunnelReport &report);
+    void BeginBatch();
+    void TakeRestated(const Tlv &tlv);
+    void EndBatch();
     void FollowRepair(const TunnelReport &report);
     std::vector<Tlv> LastRecordedHops(const Lsp &lsp) const;
     void SendBatch();
@@ -198,13 +214,15 @@ class TunnelManager : public StandIn
     std::map<Lsp, Wanted> wanted;
     std::deque<std::pair<Lsp, Bytes>> waiting; // for room in the window
     std::map<Lsp, Tree> trees;
-    std::set<std::pair<Lsp, uint32_t>> ending; // with the leaf
-    std::set<Lsp> restatedEnds;                // by the batch under way
+    std::set<std::pair<Lsp, uint32_t>> ending;      // with the leaf
+    std::set<Lsp> restatedEnds;                     // by the batch under way
+    std::set<std::pair<Lsp, uint32_t>> unconfirmed; // up before that batch, and not named since
     std::set<Lsp> forgotten;
     std::map<Lsp, std::string> errors;
     std::set<Lsp> replacing; // LSPs that take the place of the one before them
     std::vector<TunnelReport> reports;
     size_t upCount = 0;
+    size_t failureCount = 0;
     size_t unsettled = 0;
     size_t windowSize = 0;
     size_t restated = 0;

@@ -103,6 +103,11 @@ void TunnelManager::DeleteTree(const Lsp &lsp)
             SendPrune(lsp, leaf.subGroup, address);
 }
 
+uint16_t TunnelReport::SubGroup() const
+{
+    return Find(kTlvSubGroup).value_or(Tlv{}).U16(6);
+}
+
 // A report names its leaf twice: in the key and in the sub-group TLV.
 void TunnelManager::CheckLeaf(const TunnelReport &report) const
 {
@@ -152,4 +157,12 @@ size_t TunnelManager::LeavesUp(const Lsp &lsp) const
 {
     const auto tree = trees.find(lsp);
     return tree == trees.end() ? 0 : tree->second.upCount;
+}
+
+std::set<uint32_t> TunnelManager::LeavesOf(const Lsp &tree) const
+{
+    std::set<uint32_t> addresses;
+    for (const auto &[address, leaf] : trees.at(tree).leaves)
+        addresses.insert(address);
+    return addresses;
 }

@@ -12,6 +12,7 @@
 #include "basic/model/rsvp_bas_data_count.h"
 #include "basic/model/rsvp_bas_data_del.h"
 #include "basic/model/rsvp_bas_data_link.h"
+#include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_teardown.h"
 #include "basic/tunnel/rsvp_bas_temib.h"
@@ -82,6 +83,14 @@ static void FreeMainObjects(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         GRESM_FreeOneResID(local->frame.resvSubGroupPool, std::exchange(psb->resvSubGroupId, 0));
 }
 
+// Only an ingress has them, and the next hops of the detours stay.
+static void LeaveServicePriorities(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    for (const RSVP_PSB_NBR_NODE_S &node : psb->stDownStreamNbrTree)
+        if (RSVP_NBR_S *nbr = RSVP_GetNbr(&node.nbrKey.localAddr, &node.nbrKey.nbrAddr, local))
+            RSVP_DeleteSrvPriPsbNode(psb, nbr, local);
+}
+
 void RSVP_DetourClearMainPsbInfo(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, local}) || RSVP_AnyNull({psb->lsp}))
@@ -93,6 +102,7 @@ void RSVP_DetourClearMainPsbInfo(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     RSVP_TEMIB_DeleteTunnelTable(&psb->leafKey, local);
     RSVP_StopPsbTimer(psb, local);
     FreeMainObjects(psb, local);
+    LeaveServicePriorities(psb, local);
 
     psb->LsrRole = RSVP_LSR_TRANSIT; // of the detours, also at the ingress of the LSP
     psb->InIfIndex = psb->OutIfIndex = psb->ResvInIfIndex = RSVP_NONE;

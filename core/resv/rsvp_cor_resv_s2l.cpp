@@ -237,6 +237,22 @@ static uint32_t RefuseChangedLabel(RSVP_PSB_S *psb, uint32_t label, RSVP_LOCAL_D
     return RSVP_ERR;
 }
 
+// A next hop has one label for a tree, and the label controller one out-segment for a next hop. When the first Resv of
+// a leaf names another label, the leaves under the old one are gone over there. They must not wait for their own Resv
+// or time-out: the release of their out-segment would then take that of the new leaf.
+static void DeleteLeavesUnderOldLabel(RSVP_PSB_S *psb, uint32_t label, RSVP_LOCAL_DATA_S *local)
+{
+    for (RSVP_OUT_BRANCH_S &branch : psb->lsp->outBranchTree) {
+        const RSVP_OUT_BRANCH_KEY_S &key = branch.key;
+        RSVP_PSB_S *leaf = RSVP_ListFirst(branch.psbList);
+        if (leaf && key.ifIndex == psb->OutIfIndex && key.nbrAddr == psb->NextHopAddr && key.label != RSVP_NONE &&
+            key.label != label) {
+            RefuseChangedLabel(leaf, label, local);
+            return;
+        }
+    }
+}
+
 uint32_t RSVP_CheckAndFillOutBranchLabel(RSVP_PSB_S *psb, const RSVP_LABEL_S *label, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, label, local}) || RSVP_AnyNull({psb->lsp, psb->outBranch}))
@@ -249,6 +265,8 @@ uint32_t RSVP_CheckAndFillOutBranchLabel(RSVP_PSB_S *psb, const RSVP_LABEL_S *la
     if (branch->key.label != RSVP_NONE) // while the LSP is repaired, the label is that of the merge point
         return RSVP_IsPlrInUse(psb) ? RSVP_OK : RefuseChangedLabel(psb, label->label, local);
 
+    if (RSVP_IsP2mp(psb) && !RSVP_IsEgress(psb))
+        DeleteLeavesUnderOldLabel(psb, label->label, local);
     uint32_t ret = RSVP_UpdateOutBranchWhenRecvValidOutLabel(psb, label, local);
     if (ret != RSVP_OK)
         RSVP_TRACE(RSVP_DBG_ERROR, "Update outbranch out label failed when recv valid outlabel!");

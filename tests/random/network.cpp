@@ -1,0 +1,637 @@
+#include "tests/random/network.h"
+
+#include <algorithm>
+#include <bit>
+#include <sstream>
+
+#include "include/rsvp_log.h"
+#include "lab/packet_text.h"
+#include "lab/te_link.h"
+#include "tests/random/verdict.h"
+
+using namespace std::chrono_literals;
+
+static constexpr const char *kMap = "A-B-C-D-E-F-A G-A G-B G-D G-E B-F";
+
+// clang-format off
+const RandomNetwork::Choice RandomNetwork::kKinds[] = {
+    {"plain",      3, &RandomNetwork::AddPlain},
+    {"loose",      2, &RandomNetwork::AddLoose},
+    {"facility",   4, &RandomNetwork::AddFacility},
+    {"one-to-one", 2, &RandomNetwork::AddOneToOne},
+    {"tree",       1, &RandomNetwork::AddTree},
+    {"gmpls",      1, &RandomNetwork::AddGmpls},
+};
+const RandomNetwork::Choice RandomNetwork::kEvents[] = {
+    {"create",     8, &RandomNetwork::AddTunnel},
+    {"delete",     6, &RandomNetwork::DeleteTunnel},
+    {"move",       6, &RandomNetwork::MoveTunnel},
+    {"graft",      6, &RandomNetwork::ChangeTree},
+    {"bypass",     2, &RandomNetwork::AddBypass},
+    {"resignal",   3, &RandomNetwork::ChangeBypass},
+    {"preempt",    4, &RandomNetwork::Preempt},
+    {"refuse",     2, &RandomNetwork::Refuse},
+    {"loss",       3, &RandomNetwork::Lose},
+    {"delay",      3, &RandomNetwork::Delay},
+    {"duplicate",  3, &RandomNetwork::Duplicate},
+    {"flap",       5, &RandomNetwork::Flap},
+    {"te-link",    1, &RandomNetwork::FlapTeLink},
+    {"silence",    2, &RandomNetwork::Silence},
+    {"bfd",        1, &RandomNetwork::FailBfd},
+    {"restart",    3, &RandomNetwork::RestartPeer},
+    {"slow",       2, &RandomNetwork::SlowPeer},
+    {"reboot",     1, &RandomNetwork::RestartRouter},
+};
+// clang-format on
+
+RandomNetwork::RandomNetwork(const RandomSetup &wanted)
+    : setup(wanted), random(wanted.seed), fates(~wanted.seed),
+      lab(kMap, {.isAtWork = false, .isRecorded = false, .seed = wanted.seed})
+{
+    kinds = Allowed(kKinds);
+    events = Allowed(kEvents);
+    Listen();
+    Configure();
+}
+
+// Chance
+
+Loop::Time RandomNetwork::AnyTime(Loop::Time most)
+{
+    const Loop::Time limit = std::max<Loop::Time>(most / (1 << Below(std::bit_width(size_t(most / 1ms)))), 1ms);
+    return Loop::Time(Below(static_cast<size_t>(limit.count())));
+}
+
+// A seed goes without a third of the choices: a few troubles that come often meet in ways in which many do not.
+std::vector<const RandomNetwork::Choice *> RandomNetwork::Allowed(std::span<const Choice> choices)
+{
+    std::vector<const Choice *> allowed;
+    for (const Choice &choice : choices)
+        if (!OneIn(3) && setup.without.find(choice.name) == std::string::npos)
+            allowed.insert(allowed.end(), choice.weight, &choice);
+    if (allowed.empty())
+        allowed.push_back(&choices.front());
+    return allowed;
+}
+
+void RandomNetwork::Pick(const std::vector<const Choice *> &choices)
+{
+    (this->*AnyOf(choices)->make)();
+}
+
+// A tree over the links that are up, grown at random: the way to each router that it reaches.
+std::vector<RandomNetwork::Way> RandomNetwork::WaysFrom(LabRouter &root, const std::function<bool(const Hop &)> &mayUse)
+{
+    std::vector<Way> ways = {{&root}};
+    for (;;) {
+        std::vector<Way> longer;
+        for (const Way &way : ways) {
+            for (const auto &out : way.back()->sim.node.interfaces) {
+                Interface *in = out->link && out->IsUp() ? out->link->Receiver(*out, 0) : nullptr;
+                const auto endsThere = [in](const Way &each) { return &each.back()->sim.node == in->node; };
+                if (in && std::ranges::none_of(ways, endsThere) && (!mayUse || mayUse({out.get(), in})))
+                    longer.emplace_back(way).push_back(&lab[in->node->name]);
+            }
+        }
+        if (longer.empty())
+            return {ways.begin() + 1, ways.end()};
+        ways.push_back(OneIn(2) ? longer.back() : AnyOf(longer));
+    }
+}
+
+std::optional<RandomNetwork::Way> RandomNetwork::AnyWay(LabRouter &from, uint32_t to,
+                                                        const std::function<bool(const Hop &)> &mayUse)
+{
+    for (const Way &way : WaysFrom(from, mayUse))
+        if (way.back()->sim.node.routerId == to)
+            return way;
+    return std::nullopt;
+}
+
+static std::string Names(std::span<LabRouter *const> routers)
+{
+    std::string names;
+    for (const LabRouter *router : routers)
+        names += (names.empty() ? "" : "-") + router->Name();
+    return names;
+}
+
+static std::string Via(std::span<LabRouter *const> way)
+{
+    return Names(way.subspan(1, way.size() - 2));
+}
+
+static std::string NameOf(const Link &link)
+{
+    return link.Ends()[0]->node->name + "-" + link.Ends()[1]->node->name;
+}
+
+// The frame
+
+void RandomNetwork::Configure()
+{
+    static constexpr uint16_t kRefreshSeconds[] = {10, 30};
+    static constexpr uint32_t kAutoFrr[] = {kAutoFrrOff, RSVP_AUTO_FRR_LINK, RSVP_AUTO_FRR_NODE, RSVP_AUTO_FRR_EITHER};
+    global = {.hello = !OneIn(4),
+              .gracefulRestart = OneIn(2),
+              .srefresh = !OneIn(3),
+              .reliable = OneIn(2),
+              .refreshSeconds = AnyOf(kRefreshSeconds),
+              .bfd = OneIn(2),
+              .detour = true};
+    const bool movesRepaired = OneIn(2);
+    std::string text;
+    for (const auto &router : lab.Routers()) {
+        const TeSiteConfig site{.autoFrr = AnyOf(kAutoFrr), .p2mpAutoFrr = OneIn(2)};
+        const bool hasCspf = !OneIn(4);
+        ::Configure(*router, IdentityConfig{.egressLabel = static_cast<IdentityConfig::EgressLabel>(Below(3))});
+        ::Configure(*router, global);
+        ::Configure(*router, site);
+        if (hasCspf)
+            ::Configure(*router, CspfConfig{});
+        router->tem.onFailure = TunnelManager::OnFailure::Retry;
+        router->tem.movesRepaired = movesRepaired;
+        text += " " + router->Name() + (hasCspf ? " cspf" : "") + " auto " + std::to_string(site.autoFrr) + ",";
+    }
+    ConfigureLinks(lab, InterfaceConfig{.hello = global.hello});
+    for (const auto &[name, isOn] : {std::pair{" hello", global.hello},
+                                     {" restart", global.gracefulRestart},
+                                     {" srefresh", global.srefresh},
+                                     {" reliable", global.reliable},
+                                     {" bfd", global.bfd},
+                                     {" moves", movesRepaired}})
+        text += isOn ? name : "";
+    Tell("configured:" + text + " refresh " + std::to_string(global.refreshSeconds));
+    lab.Start();
+    EnableTrees(lab);
+    AddTeLinks(lab);
+}
+
+void RandomNetwork::Listen()
+{
+    for (const auto &link : lab.world.network.Links())
+        link->OnPacket([this, &on = *link](const PacketEvent &packet) { return Fate(on, packet); });
+    lab.world.network.Tap([this](const PacketEvent &packet) {
+        const std::string_view bytes(reinterpret_cast<const char *>(packet.bytes.data()), packet.bytes.size());
+        fingerprint = fingerprint * 31 + std::hash<std::string_view>{}(bytes) + uint64_t(packet.time.count());
+        if (setup.story)
+            Tell(packet.from.node->name + " > " + packet.to.node->name + "  " + PacketText(packet.bytes) +
+                 (packet.isTunnelled ? "  (in tunnel)" : "") + (packet.isDropped ? "  (lost)" : ""));
+    });
+    if (!setup.story)
+        return;
+    for (const Loop::Time at : {setup.debugAt, setup.debugAt + 1s})
+        if (at > lab.world.loop.Now())
+            lab.world.loop.After(at - lab.world.loop.Now(), [this, isOn = at == setup.debugAt] { Debug(isOn); });
+    for (const auto &router : lab.Routers()) {
+        router->tem.onReport = [this, name = router->Name()](const TunnelReport &report) {
+            Tell(name + " = tem  " + report.Text() + ": " + report.lsp.Text() + " leaf " + AddressText(report.leaf));
+        };
+        router->lsc.onServed = [this, &at = *router, told = std::set<std::string>{}]() mutable { TellTable(at, told); };
+    }
+}
+
+void RandomNetwork::TellTable(const LabRouter &router, std::set<std::string> &told) const
+{
+    std::set<std::string> lines;
+    std::istringstream dump(router.lsc.Dump());
+    for (std::string line; std::getline(dump, line);)
+        lines.insert(line);
+    for (const std::string &line : told)
+        if (!lines.contains(line))
+            Tell(router.Name() + " = lsc  - " + line);
+    for (const std::string &line : lines)
+        if (!told.contains(line))
+            Tell(router.Name() + " = lsc  + " + line);
+    told = std::move(lines);
+}
+
+void RandomNetwork::Debug(bool isOn)
+{
+    static constexpr uint32_t kTooMuch = RSVP_DBG_OBJECT | RSVP_DBG_PKT_HEX | RSVP_DBG_SOCKET | RSVP_DBG_PKT_VERBOSE;
+    lab.world.log.EchoTo(isOn ? setup.story : nullptr);
+    for (const auto &router : lab.Routers())
+        if (router->Master().IsAlive())
+            router->Master().Local()->frame.debugSwitch = isOn ? RSVP_DBG_ALL & ~kTooMuch : 0;
+}
+
+void RandomNetwork::Tell(const std::string &text) const
+{
+    if (setup.story)
+        std::fprintf(setup.story, "%9.4f %s\n", static_cast<double>(lab.world.loop.Now().count()) / 1e6, text.c_str());
+}
+
+PacketFate RandomNetwork::Fate(Link &link, const PacketEvent &packet)
+{
+    const Weather &now = weather[&link];
+    const auto meets = [this](uint32_t percent) { return percent != 0 && fates() % 100 < percent; };
+    const auto anyDelay = [this] { return Loop::Time(fates() % (fates() % 4 == 0 ? 3'000'000 : 20'000)); };
+    if (now.isSilent || meets(now.lost))
+        return kDrop;
+    if (meets(now.doubled) && !packet.isTunnelled)
+        lab.world.loop.After(anyDelay(), [this, &from = packet.from, &to = packet.to,
+                                          copy = Bytes(packet.bytes.begin(), packet.bytes.end())] {
+            lab.Inject(from.node->name, to.node->name, copy);
+        });
+    return {.later = meets(now.late) ? anyDelay() : 0us};
+}
+
+void RandomNetwork::Until(Loop::Time time, std::function<void()> mend)
+{
+    mends[++lastMend] = std::move(mend);
+    lab.world.loop.After(time, [this, number = lastMend] {
+        if (const auto due = mends.extract(number))
+            due.mapped()();
+    });
+}
+
+void RandomNetwork::Calm()
+{
+    for (const auto &[number, mend] : std::exchange(mends, {}))
+        mend();
+    weather.clear();
+    Tell("quiet");
+}
+
+void RandomNetwork::DeleteEverything()
+{
+    Tell("all is deleted");
+    for (const auto &router : lab.Routers()) {
+        BypassManager &bypasses = router->tem.bypasses;
+        bypasses.LimitAutomatic(0);
+        while (!bypasses.Tunnels().empty())
+            bypasses.Delete(bypasses.Tunnels().begin()->first);
+        router->tem.DeleteAll();
+    }
+}
+
+std::string RandomNetwork::Run()
+{
+    for (size_t count = Below(30); count > 0; count--)
+        AddBypass();
+    for (size_t count = 0; count < setup.tunnels; count++)
+        AddTunnel();
+    lab.RunFor(AnyTime(60s));
+
+    const std::chrono::seconds refresh(global.refreshSeconds);
+    for (size_t spell = 1; spell <= setup.spells; spell++) {
+        std::string faults;
+        for (size_t count = 0; count < setup.events && faults.empty(); count++) {
+            Pick(events);
+            lab.RunFor(AnyTime(40s));
+            faults = BrokenRules(lab);
+        }
+        Calm();
+        if (faults.empty())
+            faults = FaultsAfterQuietSpell(lab, refresh);
+        Tell("judged");
+        if (!faults.empty())
+            return "spell " + std::to_string(spell) + ":\n" + faults;
+    }
+    DeleteEverything();
+    return FaultsAtTheEnd(lab);
+}
+
+// Kinds of tunnels. Their identifiers are unique in the network, so that a story can be searched for one.
+
+LspSpec RandomNetwork::AnySpec()
+{
+    LspSpec spec{.tunnel = ++lastTunnel, .kbits = OneIn(2) ? 0 : 1 + Below(1000), .recordsRoute = OneIn(2)};
+    if (spec.recordsRoute && OneIn(2))
+        spec.flags |= LspSpec::kLabelRecording;
+    if (OneIn(3))
+        spec.flags |= LspSpec::kSoftPreemption;
+    return spec;
+}
+
+void RandomNetwork::AddAlongAnyWay(LspSpec spec)
+{
+    LabRouter &ingress = AnyRouter();
+    const std::vector<Way> ways = WaysFrom(ingress);
+    if (ways.empty())
+        return;
+    const Way &way = AnyOf(ways);
+    spec.to = way.back()->Name();
+    spec.via = Via(way);
+    tunnels.push_back({&ingress, ingress.tem.Create(spec), !spec.gmpls});
+    Tell("create tunnel " + std::to_string(spec.tunnel) + " " + Names(way) + " flags " + std::to_string(spec.flags) +
+         (spec.gmpls ? " gmpls" : ""));
+}
+
+// Without an ERO, or with the egress as a loose hop.
+void RandomNetwork::AddLoose()
+{
+    LabRouter &ingress = AnyRouter();
+    LabRouter &egress = AnyRouter();
+    if (&ingress == &egress)
+        return;
+    LspSpec spec = AnySpec();
+    spec.to = egress.Name();
+    spec.route.emplace();
+    if (OneIn(2))
+        spec.route->push_back({egress.sim.node.routerId, true});
+    tunnels.push_back({&ingress, ingress.tem.Create(spec), true});
+    Tell("create tunnel " + std::to_string(spec.tunnel) + " " + ingress.Name() + " to " + spec.to +
+         (spec.route->empty() ? " without ERO" : " loose"));
+}
+
+void RandomNetwork::AddFacility()
+{
+    LspSpec spec = AnySpec();
+    if (OneIn(2))
+        spec.flags |= LspSpec::kNodeProtection;
+    AddAlongAnyWay(Protected(spec, OneIn(2) ? std::optional(FastReroute{}) : std::nullopt));
+}
+
+void RandomNetwork::AddOneToOne()
+{
+    LspSpec spec = AnySpec();
+    if (OneIn(2))
+        spec.flags |= LspSpec::kNodeProtection;
+    AddAlongAnyWay(Protected(spec, FastReroute{.methods = FastReroute::kOneToOne}));
+    Tell("tunnel " + std::to_string(spec.tunnel) + " asks for detours");
+}
+
+void RandomNetwork::AddGmpls()
+{
+    AddAlongAnyWay({.tunnel = ++lastTunnel, .kbits = 8000, .gmpls = GmplsSpec{}});
+}
+
+static LeafSpec LeafAt(std::span<LabRouter *const> way)
+{
+    LeafSpec leaf{.to = way.back()->Name(), .route = std::vector<RouteHop>{}};
+    for (size_t at = 1; at < way.size(); at++)
+        for (const auto &out : way[at - 1]->sim.node.interfaces)
+            if (const Interface *in = out->link ? out->link->Receiver(*out, 0) : nullptr;
+                in && in->node == &way[at]->sim.node)
+                leaf.route->insert(leaf.route->end(), {{out->addresses.front().ip}, {in->addresses.front().ip}});
+    return leaf;
+}
+
+void RandomNetwork::AddTree()
+{
+    LabRouter &ingress = AnyRouter();
+    const std::vector<Way> ways = WaysFrom(ingress);
+    if (ways.empty())
+        return;
+    const LspSpec spec = OneIn(2) ? Protected(AnySpec()) : AnySpec();
+    std::vector<LeafSpec> leaves;
+    std::string text;
+    for (const Way &way : ways) {
+        if (OneIn(2)) {
+            leaves.push_back(LeafAt(way));
+            text += " " + Names(way);
+        }
+    }
+    const bool isOneSubGroup = !leaves.empty() && OneIn(2);
+    const Lsp tree = ingress.tem.CreateTree(spec, isOneSubGroup ? std::vector<LeafSpec>{} : leaves);
+    if (isOneSubGroup)
+        ingress.tem.Graft(tree, leaves);
+    tunnels.push_back({&ingress, tree, false, ways});
+    Tell("create tunnel " + std::to_string(spec.tunnel) + " tree" + text + " flags " + std::to_string(spec.flags));
+}
+
+// What operators and tunnel managers do
+
+static std::vector<Lsp> LspsOf(const TunnelManager &tem, uint16_t tunnel)
+{
+    std::vector<Lsp> lsps = tem.WantedLsps();
+    std::erase_if(lsps, [tunnel](const Lsp &lsp) { return lsp.tunnel != tunnel; });
+    return lsps;
+}
+
+void RandomNetwork::DeleteTunnel()
+{
+    if (tunnels.empty())
+        return;
+    std::swap(AnyOf(tunnels), tunnels.back());
+    const Tunnel &tunnel = tunnels.back();
+    Tell("delete tunnel " + std::to_string(tunnel.first.tunnel) + " ");
+    for (const Lsp &lsp : LspsOf(tunnel.ingress->tem, tunnel.first.tunnel))
+        tunnel.ingress->tem.Delete(lsp);
+    tunnels.pop_back();
+}
+
+void RandomNetwork::MoveTunnel()
+{
+    const Tunnel *tunnel = tunnels.empty() ? nullptr : &AnyOf(tunnels);
+    if (!tunnel || !tunnel->mayMove)
+        return;
+    const std::optional<Way> way = AnyWay(*tunnel->ingress, tunnel->first.destination);
+    const std::vector<Lsp> lsps = LspsOf(tunnel->ingress->tem, tunnel->first.tunnel);
+    if (!way || lsps.size() != 1)
+        return;
+    Tell("move tunnel " + std::to_string(tunnel->first.tunnel) + " to " + Names(*way));
+    tunnel->ingress->tem.Move(lsps.front(), Via(*way));
+}
+
+void RandomNetwork::ChangeTree()
+{
+    std::vector<const Tunnel *> trees;
+    for (const Tunnel &tunnel : tunnels)
+        if (tunnel.first.isTree)
+            trees.push_back(&tunnel);
+    if (trees.empty())
+        return;
+    const Tunnel &tree = *AnyOf(trees);
+    const Way &way = AnyOf(tree.ways);
+    TunnelManager &tem = tree.ingress->tem;
+    const bool isLeaf = tem.LeavesOf(tree.first).contains(way.back()->sim.node.routerId);
+    Tell((isLeaf ? "prune tunnel " : "graft tunnel ") + std::to_string(tree.first.tunnel) + " " + Names(way));
+    if (isLeaf)
+        tem.Prune(tree.first, way.back()->Name());
+    else
+        tem.Graft(tree.first, {LeafAt(way)});
+}
+
+// Around a link to the next hop, or around that router to one of its neighbours.
+void RandomNetwork::AddBypass()
+{
+    const Link &link = AnyLink();
+    const Interface *out = AnyOf(link.Ends());
+    const Node &next = *link.Receiver(*out, 0)->node;
+    const Interface &onward = *AnyOf(next.interfaces);
+    const Node &merge = onward.link && OneIn(2) ? *onward.link->Receiver(onward, 0)->node : next;
+    LabRouter &plr = lab[out->node->name];
+    const std::optional<Way> way = AnyWay(plr, merge.routerId, [&](const Hop &hop) {
+        return hop.out->link != &link && (&merge == &next || hop.in->node != &next);
+    });
+    if (!way)
+        return;
+    plr.tem.bypasses.Create({.to = merge.name, .via = Via(*way), .protects = next.name, .tunnel = ++lastTunnel});
+    Tell("create tunnel " + std::to_string(lastTunnel) + " " + Names(*way) + " as bypass for " + next.name);
+}
+
+void RandomNetwork::ChangeBypass()
+{
+    LabRouter &plr = AnyRouter();
+    BypassManager &bypasses = plr.tem.bypasses;
+    if (bypasses.Tunnels().empty())
+        return;
+    const BypassTunnel &bypass = AnyOf(bypasses.Tunnels()).second;
+    const uint16_t tunnel = bypass.lsp.tunnel;
+    if (OneIn(3)) {
+        Tell("delete tunnel " + std::to_string(tunnel) + " as bypass of " + plr.Name());
+        return bypasses.Delete(tunnel);
+    }
+    const Interface &guarded = *plr.sim.node.Find(bypass.protectedIfs.front());
+    const Node *next = guarded.link->Receiver(guarded, 0)->node;
+    const std::optional<Way> way = AnyWay(plr, bypass.lsp.destination, [&](const Hop &hop) {
+        return hop.out != &guarded && (hop.in->node != next || next->routerId == bypass.lsp.destination);
+    });
+    if (!way || bypass.carrying != bypass.lsp)
+        return;
+    Tell("move tunnel " + std::to_string(tunnel) + " to " + Names(*way) + " as bypass");
+    bypasses.Resignal(tunnel, Via(*way));
+}
+
+// What label controllers do
+
+void RandomNetwork::Preempt()
+{
+    LabRouter &router = AnyRouter();
+    if (router.lsc.CrossConnects().empty() || !router.lsc.IsRegistered())
+        return;
+    const auto &[key, xc] = AnyOf(router.lsc.CrossConnects());
+    if (xc.outs.empty())
+        return;
+    Tell(router.Name() + " preempts " + key.lsp.Text());
+    if (key.lsp.isTree)
+        router.lsc.Preempt(key.lsp, AnyOf(xc.outs).ifIndex);
+    else
+        router.lsc.Preempt(key.lsp);
+}
+
+void RandomNetwork::Refuse()
+{
+    static constexpr uint16_t kResults[] = {2, 10}; // a plain failure; the LSP cannot be kept
+    LabRouter &router = AnyRouter();
+    const auto request = OneIn(2) ? LabelController::kReserve : LabelController::kConnect;
+    const size_t times = 1 + Below(5);
+    Tell(router.Name() + " will refuse " + (request == LabelController::kReserve ? "reserve" : "connect"));
+    router.lsc.RefuseNext(request, AnyOf(kResults), times);
+    Until(AnyTime(200s), [&router] { router.lsc.RefuseNoMore(); });
+}
+
+// What links do
+
+void RandomNetwork::Lose()
+{
+    const Link &link = AnyLink();
+    weather[&link].lost = Below(50);
+    Tell("link " + NameOf(link) + " loses " + std::to_string(weather[&link].lost) + "%");
+}
+
+void RandomNetwork::Delay()
+{
+    const Link &link = AnyLink();
+    weather[&link].late = Below(50);
+    Tell("link " + NameOf(link) + " delays " + std::to_string(weather[&link].late) + "%");
+}
+
+void RandomNetwork::Duplicate()
+{
+    const Link &link = AnyLink();
+    weather[&link].doubled = Below(40);
+    Tell("link " + NameOf(link) + " duplicates " + std::to_string(weather[&link].doubled) + "%");
+}
+
+void RandomNetwork::Flap()
+{
+    Link &link = AnyLink();
+    Tell("link " + NameOf(link) + " down");
+    link.Down();
+    Until(AnyTime(300s), [this, &link] {
+        Tell("link " + NameOf(link) + " up");
+        link.Up();
+    });
+}
+
+void RandomNetwork::FlapTeLink()
+{
+    const Link &link = AnyLink();
+    const auto set = [this, &link](bool isUp) {
+        Tell("TE link " + NameOf(link) + (isUp ? " up" : " down"));
+        for (const Interface *end : link.Ends())
+            TeLinkBetween(*end->node, *link.Receiver(*end, 0)->node)->teLink->state = isUp;
+        lab.world.network.Changed();
+    };
+    set(false);
+    Until(AnyTime(300s), [set] { set(true); });
+}
+
+// The link stays up and carries nothing: only Hello and the lifetimes tell.
+void RandomNetwork::Silence()
+{
+    const Link &link = AnyLink();
+    Tell("link " + NameOf(link) + " silent");
+    weather[&link].isSilent = true;
+    Until(Below(300) * 1s, [this, &link] {
+        Tell("link " + NameOf(link) + " no longer silent");
+        weather[&link].isSilent = false;
+    });
+}
+
+void RandomNetwork::FailBfd()
+{
+    const Link &link = AnyLink();
+    const Interface *near = AnyOf(link.Ends());
+    Bfd &bfd = lab[near->node->name].bfd;
+    const uint32_t neighbour = link.Receiver(*near, 0)->addresses.front().ip;
+    Tell("link " + NameOf(link) + " fails for BFD at " + near->node->name);
+    bfd.Fail(neighbour);
+    Until(AnyTime(100s), [&bfd, neighbour] { bfd.Mend(neighbour); });
+}
+
+// What the components of a router do
+
+static std::vector<std::pair<const char *, StandIn *>> PeersOf(LabRouter &router)
+{
+    return {{"tem", &router.tem}, {"lsc", &router.lsc}, {"cspf", &router.cspf},
+            {"rm", &router.rm},   {"bfd", &router.bfd}, {"gfd", &router.gfd}};
+}
+
+void RandomNetwork::RestartPeer()
+{
+    LabRouter &router = AnyRouter();
+    const auto peers = PeersOf(router);
+    const auto [name, peer] = peers[Below(OneIn(2) ? 2 : peers.size())];
+    const Loop::Time away = 1ms + AnyTime(100s);
+    if (!troubled.insert(peer).second)
+        return;
+    const std::string who = router.Name() + "'s " + name;
+    Tell(who + " goes away");
+    peer->GoAway();
+    Until(away, [this, who, back = peer] {
+        Tell(who + " comes back");
+        troubled.erase(back);
+        back->ComeBack();
+    });
+}
+
+void RandomNetwork::SlowPeer()
+{
+    LabRouter &router = AnyRouter();
+    const auto peers = PeersOf(router);
+    const auto [name, peer] = peers[Below(OneIn(2) ? 2 : peers.size())];
+    const Loop::Time delay = AnyTime(4s);
+    Tell(router.Name() + "'s " + name + " is slow by " + std::to_string(delay / 1ms) + " ms");
+    peer->Delay(delay);
+    Until(Below(200) * 1s, [slow = peer] { slow->Delay(0us); });
+}
+
+// The instance loses all that it knew; its peers and the forwarding table stay.
+void RandomNetwork::RestartRouter()
+{
+    LabRouter &router = AnyRouter();
+    const Loop::Time away = AnyTime(200s);
+    if (router.sim.supervisor.IsBusy() || !troubled.insert(&router).second)
+        return;
+    Tell(router.Name() + "'s instance ends");
+    router.first.Destroy();
+    Until(away, [this, &router] {
+        Tell(router.Name() + "'s instance starts");
+        troubled.erase(&router);
+        router.sim.supervisor.Start(router.first);
+    });
+}

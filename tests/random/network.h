@@ -1,0 +1,121 @@
+// Seven routers whose configuration, LSPs and troubles all follow from one seed. Rough spells, in which packets are
+// lost, links flap, peers restart and LSPs come and go, take turns with quiet ones, after which all must be well
+// (verdict.h). The routers A to F form a ring with a chord from B to F; G is linked to A, B, D and E.
+#pragma once
+#include <cstdio>
+#include <random>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "lab/configure.h"
+#include "lab/lab.h"
+
+struct RandomSetup {
+    uint64_t seed = 1;
+    size_t tunnels = 150;       // at the start
+    size_t spells = 3;          // rough ones
+    size_t events = 60;         // in each
+    std::string without;        // names of kinds of tunnels and of events that are left out
+    Loop::Time debugAt{};       // from then on, the story has a second of every instance's debug output
+    std::FILE *story = nullptr; // gets every event, packet and report with its time; not owned
+};
+
+class RandomNetwork
+{
+  public:
+    explicit RandomNetwork(const RandomSetup &wanted);
+
+    std::string Run(); // what was wrong after the first spell that did not end well; empty: none
+    uint64_t Fingerprint() const { return fingerprint; } // of all packets and their times
+
+  private:
+    using Way = std::vector<LabRouter *>; // from the ingress on
+    struct Tunnel {
+        LabRouter *ingress;
+        Lsp first; // make-before-break counts the LSP ID up
+        bool mayMove;
+        std::vector<Way> ways; // of a tree: to every other router, without crossing
+    };
+    struct Choice {
+        const char *name;
+        uint32_t weight;
+        void (RandomNetwork::*make)();
+    };
+    static const Choice kKinds[];
+    static const Choice kEvents[];
+
+    // Chance
+    uint32_t Below(size_t limit) { return static_cast<uint32_t>(random() % limit); }
+    bool OneIn(size_t count) { return Below(count) == 0; }
+    auto &AnyOf(auto &range) { return *std::next(std::begin(range), Below(std::size(range))); }
+    Loop::Time AnyTime(Loop::Time most); // each order of magnitude from a millisecond on is as likely
+    LabRouter &AnyRouter() { return *AnyOf(lab.Routers()); }
+    Link &AnyLink() { return *AnyOf(lab.world.network.Links()); }
+    std::vector<Way> WaysFrom(LabRouter &root, const std::function<bool(const Hop &)> &mayUse = {});
+    std::optional<Way> AnyWay(LabRouter &from, uint32_t to, const std::function<bool(const Hop &)> &mayUse = {});
+    std::vector<const Choice *> Allowed(std::span<const Choice> choices);
+    void Pick(const std::vector<const Choice *> &choices);
+
+    void Configure();
+    void Listen();
+    void TellTable(const LabRouter &router, std::set<std::string> &told) const; // its changes
+    void Debug(bool isOn);
+    void Tell(const std::string &text) const;
+    PacketFate Fate(Link &link, const PacketEvent &packet);
+    void Calm();
+    void DeleteEverything();
+
+    // Kinds of tunnels
+    LspSpec AnySpec();
+    void AddAlongAnyWay(LspSpec spec);
+    void AddPlain() { AddAlongAnyWay(AnySpec()); }
+    void AddLoose();
+    void AddFacility();
+    void AddOneToOne();
+    void AddTree();
+    void AddGmpls();
+
+    // Events
+    void AddTunnel() { Pick(kinds); }
+    void DeleteTunnel();
+    void MoveTunnel();
+    void ChangeTree();
+    void AddBypass();
+    void ChangeBypass();
+    void Preempt();
+    void Refuse();
+    void Lose();
+    void Delay();
+    void Duplicate();
+    void Flap();
+    void FlapTeLink();
+    void Silence();
+    void FailBfd();
+    void RestartPeer();
+    void SlowPeer();
+    void RestartRouter();
+
+    struct Weather { // of a link; percent of its packets
+        uint32_t lost;
+        uint32_t late;
+        uint32_t doubled;
+        bool isSilent;
+    };
+    void Until(Loop::Time time, std::function<void()> mend); // or until the rough spell ends
+
+    const RandomSetup setup;
+    std::mt19937_64 random;
+    std::mt19937_64 fates; // of packets, so that the events do not depend on their number
+    std::vector<const Choice *> kinds;
+    std::vector<const Choice *> events;
+    std::vector<Tunnel> tunnels;
+    std::map<const Link *, Weather> weather;
+    std::map<size_t, std::function<void()>> mends; // by number
+    std::set<const void *> troubled;               // peers and routers that are away
+    size_t lastMend = 0;
+    uint16_t lastTunnel = 0;
+    uint64_t fingerprint = 0;
+    GlobalConfig global;
+    Lab lab; // last: its end runs the clock
+};

@@ -1,0 +1,173 @@
+#include "tests/random/verdict.h"
+
+#include <algorithm>
+
+#include "basic/model/rsvp_bas_data_query.h"
+#include "include/rsvp_local.h"
+#include "include/rsvp_object.h"
+#include "include/rsvp_type_lsp.h"
+#include "include/rsvp_type_psb.h"
+#include "include/rsvp_type_session.h"
+#include "lab/trace.h"
+#include "tests/support/check_model.h"
+#include "tests/support/leftovers.h"
+
+using namespace std::chrono_literals;
+
+static constexpr Loop::Time kLongestHealing = 30min; // lost tears cost a lifetime at each hop
+static constexpr Loop::Time kSetupLimit = 10min;
+
+namespace
+{
+using Traces = std::map<Lsp, std::string>; // of the wanted LSPs
+
+std::string Line(const LabRouter &router, const std::string &text)
+{
+    return router.Name() + ": " + text + "\n";
+}
+
+bool IsOnTrace(const LabRouter &router, const std::string &trace)
+{
+    return trace.starts_with(router.Name()) || trace.find("> " + router.Name()) != std::string::npos;
+}
+
+Traces TraceAll(Lab &lab)
+{
+    Traces traces;
+    for (const auto &router : lab.Routers())
+        for (const Lsp &lsp : router->tem.WantedLsps())
+            if (!lsp.isTree || !router->tem.LeavesOf(lsp).empty())
+                traces[lsp] = lab.Trace(lsp);
+    return traces;
+}
+
+// The packets of a tree are delivered at its leaves, and nowhere else.
+bool ReachesItsLeaves(Lab &lab, const Lsp &tree, const std::set<uint32_t> &leaves, const std::string &trace)
+{
+    return std::ranges::all_of(lab.Routers(), [&](const auto &router) {
+        const CrossConnect *xc = router->lsc.Find(tree);
+        return leaves.contains(router->sim.node.routerId) == (xc && xc->isEgress && IsOnTrace(*router, trace));
+    });
+}
+
+std::string LspsThatAreDown(Lab &lab, const Traces &traces)
+{
+    std::string faults;
+    for (const auto &[lsp, trace] : traces) {
+        const LabRouter &ingress = lab[lab.world.network.Owner(lsp.sender)->node->name];
+        const CrossConnect *xc = ingress.lsc.Find(lsp);
+        const std::string bothWays = trace + (xc && xc->switching != 0 ? ", " + TraceLspBack(lab, lsp) : "");
+        if (bothWays.find('|') != std::string::npos)
+            faults += Line(ingress, lsp.Text() + (ingress.tem.IsUp(lsp) ? " is broken: " : " is down: ") + bothWays);
+        else if (lsp.isTree && !ReachesItsLeaves(lab, lsp, ingress.tem.LeavesOf(lsp), trace))
+            faults += Line(ingress, lsp.Text() + " has other leaves than wanted: " + trace);
+        else if (!ingress.tem.IsUp(lsp))
+            faults += Line(ingress, lsp.Text() + " is not reported to be up: " + trace);
+    }
+    return faults;
+}
+
+bool MayBeDetour(const RSVP_PSB_S *psb)
+{
+    return RSVP_IsOneToOneProtected(psb) || RSVP_HasObject(psb->pathObjects, RSVP_HAS_DETOUR);
+}
+
+std::string StateWithoutOwner(const LabRouter &router, const Traces &traces)
+{
+    std::string faults;
+    const auto check = [&](const char *what, const Lsp &lsp, bool mayBeDetour = false) {
+        const auto wanted = traces.find(lsp);
+        if (wanted == traces.end())
+            faults += Line(router, what + (" of " + lsp.Text()) + ", which nobody wants");
+        else if (!mayBeDetour && wanted->second.find('|') == std::string::npos && !IsOnTrace(router, wanted->second))
+            faults += Line(router, what + (" of " + lsp.Text()) + ", which runs elsewhere: " + wanted->second);
+    };
+    std::set<Lsp> oneToOne;
+    const RSVP_LOCAL_MODEL_S &model = router.Master().Local()->model;
+    for (RSVP_SESSIONENTRY_S &session : model.sessionTree) {
+        const RSVP_SESSION_KEY_S &key = RSVP_TreeKey(model.sessionTree, &session);
+        Lsp lsp{key.tunnelExtId, key.destination, key.tunnelId, 0, key.cType == RSVP_SESSION_P2MP};
+        if (RSVP_TreeIsEmpty(session.lspTree))
+            check("session", lsp);
+        for (const RSVP_LSP_NODE_S &node : session.lspTree) {
+            lsp.id = node.lspId;
+            if (const RSVP_PSB_S *psb = RSVP_TreeFirst(node.psbTree); psb && MayBeDetour(psb))
+                oneToOne.insert(lsp);
+            check("state", lsp, oneToOne.contains(lsp));
+        }
+    }
+    for (const auto &[key, xc] : router.lsc.CrossConnects())
+        check("cross-connect", key.lsp, key.index != 0 || oneToOne.contains(key.lsp));
+    for (const auto &[id, binding] : router.tem.bypasses.Bindings())
+        check("binding", binding.lsp);
+    return faults;
+}
+
+std::string Faults(Lab &lab)
+{
+    const Traces traces = TraceAll(lab);
+    std::string faults = LspsThatAreDown(lab, traces);
+    for (const auto &router : lab.Routers())
+        faults += StateWithoutOwner(*router, traces);
+    return faults;
+}
+
+size_t FailureCount(const Lab &lab)
+{
+    size_t count = 0;
+    for (const auto &router : lab.Routers())
+        count += router->tem.FailureCount();
+    return count;
+}
+} // namespace
+
+std::string BrokenRules(Lab &lab)
+{
+    std::string faults = lab.world.loop.Livelock();
+    for (const auto &router : lab.Routers()) {
+        Component &master = router->Master();
+        if (!master.IsAlive() || router->sim.supervisor.IsBusy())
+            continue;
+        Component::Scope scope(master);
+        if (const std::string broken = CheckModel(master.Local()); !broken.empty())
+            faults += Line(*router, broken);
+    }
+    for (const std::string &report : lab.TakeReports())
+        faults += report + "\n";
+    return faults;
+}
+
+std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh)
+{
+    const Loop::Time lifetime = refresh * 21 / 4; // RFC 2205 3.7, with K = 3
+    lab.Settle();
+    const Loop::Time start = lab.world.loop.Now();
+    Loop::Time wellSince = start;
+    std::string faults;
+    while (lab.world.loop.Now() - wellSince < lifetime + 2 * refresh && wellSince - start < kLongestHealing) {
+        const size_t failures = FailureCount(lab);
+        lab.RunFor(refresh);
+        if (const Loop::Time passed = lab.world.loop.Now() - start;
+            passed >= kSetupLimit && passed - refresh < kSetupLimit)
+            for (const auto &router : lab.Routers())
+                router->tem.TimeOutProtected();
+        std::string now = Faults(lab);
+        if (now.empty() && FailureCount(lab) != failures)
+            now = "LSPs keep failing\n";
+        if (!now.empty()) {
+            wellSince = lab.world.loop.Now();
+            faults = now;
+        }
+    }
+    return (wellSince - start < kLongestHealing ? "" : faults) + BrokenRules(lab);
+}
+
+std::string FaultsAtTheEnd(Lab &lab)
+{
+    for (Loop::Time waited{}; waited < kLongestHealing && !Leftovers(lab).empty(); waited += 10s)
+        lab.RunFor(10s);
+    std::string faults = Leftovers(lab);
+    for (const auto &router : lab.Routers())
+        faults += StateWithoutOwner(*router, {});
+    return faults + BrokenRules(lab);
+}

@@ -1,0 +1,19 @@
+#!/usr/bin/env bash
+# random.sh FIRST LAST [JOBS] [PRESET]: runs the random network of tests/random/ with these seeds, each in a process of
+# its own. What a failing seed has printed lies in out/random/SEED afterwards; tests/random/network_test.cpp tells how to
+# get its whole story.
+set -euo pipefail
+cd "$(dirname "$0")/.."
+first=${1:?first seed} last=${2:?last seed} jobs=${3:-$(nproc)} preset=${4:-release}
+
+tools/prepare.sh
+cmake --preset "$preset" >/dev/null
+cmake --build --preset "$preset" --target rsvp_random -j "$jobs"
+rm -rf out/random
+mkdir -p out/random
+seq "$first" "$last" | xargs -P "$jobs" -I{} sh -c \
+    "RSVP_SEED={} timeout 900 build/$preset/rsvp_random --gtest_filter='Thorough*' >out/random/{} 2>&1 && rm out/random/{} || true"
+
+failed=$(ls out/random | sort -n | xargs)
+echo "$((last - first + 1)) seeds, failed: ${failed:-none}"
+[ -z "$failed" ]
