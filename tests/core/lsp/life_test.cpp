@@ -648,6 +648,15 @@ TEST_F(LspRepair, ThatFailsEndsTheLspOnItsOldWay)
     EXPECT_FALSE(lab["B"].lsc.Find(lsp));
 }
 
+TEST_F(LspRepair, IsAwaitedByTheNextHopWhoseCoreSeesTheNextPathEvenIfUnchanged)
+{
+    lab.Between("B", "C").Down();
+    lab.RunFor(100ms);
+    Inside c(lab, "C");
+    ASSERT_TRUE(c.Psb(lsp));
+    EXPECT_FALSE(RSVP_TreeFirst(c.Psb(lsp)->lsp->session->pathRecvTree)->isAnswered);
+}
+
 TEST_F(LspRepair, LetsTheMergePointOutliveItsOldUpstreamNeighbour)
 {
     Inside c(lab, "C");
