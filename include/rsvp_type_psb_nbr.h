@@ -22,10 +22,11 @@ struct RSVP_PSB_NBR_NODE_S {
     RSVP_NBR_KEY_S nbrKey;
     uint32_t IfIndex; // the neighbour's, when the node was linked
     uint8_t FrrRole;
-    uint8_t ResvState;                         // 1 while the reservation through this neighbour is connected
-    uint8_t IsMainXCIndex;                     // 1 while the node is in the main cross-connect
-    uint32_t DetourXCIndex;                    // 1 to 65535; 0 while in no detour cross-connect
-    RSVP_UPSTREAM_DETOUR_INFO_S *upDetour;     // owned; null but on upstream nodes of one-to-one backup
+    uint8_t ResvState;                     // 1 while the reservation through this neighbour is connected
+    uint8_t IsMainXCIndex;                 // 1 while the node is in the main cross-connect
+    uint8_t grVersion;                     // of the neighbour, for a detour; the PSB has those of the LSP's own hops
+    uint32_t DetourXCIndex;                // 1 to 65535; 0 while in no detour cross-connect
+    RSVP_UPSTREAM_DETOUR_INFO_S *upDetour; // owned; null but on upstream nodes of one-to-one backup
     RSVP_DOWNSTREAM_DETOUR_INFO_S *downDetour; // owned; the same downstream
 };
 

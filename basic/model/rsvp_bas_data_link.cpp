@@ -42,6 +42,7 @@ RSVP_PSB_NBR_NODE_S *RSVP_CreatePsbNbrNode(RSVP_PSB_S *psb, RSVP_NBR_S *nbr, RSV
     }
     node->psbKey = psb->leafKey;
     node->nbrKey = nbr->key;
+    node->grVersion = nbr->gr.version;
     return node;
 }
 
@@ -65,6 +66,16 @@ static void CountLink(RSVP_NBR_S *nbr, RSVP_PSB_NBR_NODE_S *node, bool isUp, RSV
     node->IfIndex = nbr->ifIndex;
     if (RSVP_IFENTRY_STAT_INFO_S *counts = RSVP_GetIfentryStatInfoByIfIndex(nbr->ifIndex, local))
         RSVP_CountUp(isUp ? counts->upPsbLinks : counts->downPsbLinks);
+}
+
+// A further node on that side is a detour's, and must leave the PSB's restart version alone.
+static bool HasProtectedHop(const RSVP_PSB_S *psb, const RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, RSVP_NBR_KEY_S> &side)
+{
+    if (RSVP_IsOneToOneProtected(psb))
+        for (const RSVP_PSB_NBR_NODE_S &node : side)
+            if (node.FrrRole & RSVP_ROLE_MAIN)
+                return true;
+    return false;
 }
 
 uint32_t RSVP_AddPsbInUpStreamNbr(RSVP_PSB_S *psb, RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
@@ -92,7 +103,7 @@ uint32_t RSVP_AddPsbInUpStreamNbr(RSVP_PSB_S *psb, RSVP_NBR_S *nbr, RSVP_LOCAL_D
 
     CountLink(nbr, node, true, local);
     node->FrrRole = RSVP_ROLE_UPSTREAM;
-    if (RSVP_IsMaster(local) && nbr->gr.recoveryPathPasses == 0)
+    if (RSVP_IsMaster(local) && nbr->gr.recoveryPathPasses == 0 && !HasProtectedHop(psb, psb->upNbrTree))
         psb->upGrVer = nbr->gr.version;
     if (nbr->diCleanTimer != 0)
         RSVP_RefreshDiCheanUpTimer(psb->pathRefreshMs, nbr->diCleanTimer, local);
@@ -129,7 +140,7 @@ RSVP_PSB_NBR_NODE_S *RSVP_AddPsbInDownStreamNbr(RSVP_PSB_S *psb, RSVP_NBR_S *nbr
 
     CountLink(nbr, node, false, local);
     node->FrrRole = RSVP_ROLE_DOWNSTREAM;
-    if (RSVP_IsMaster(local) && nbr->gr.grPathPasses == 0) {
+    if (RSVP_IsMaster(local) && nbr->gr.grPathPasses == 0 && !HasProtectedHop(psb, psb->stDownStreamNbrTree)) {
         RSVP_TRACE(RSVP_DBG_GR, "RSVP_AddPsbInDownStreamNbr(PsbGrver:%d, NbrGrVer:%d, peerip:%X)", psb->downGrVer,
                    nbr->gr.version, nbr->key.nbrAddr);
         psb->downGrVer = nbr->gr.version;

@@ -141,6 +141,15 @@ inline bool RSVP_IsInDetourXc(const RSVP_PSB_NBR_NODE_S *node)
 {
     return node && (node->FrrRole & RSVP_ROLE_DETOUR_XC) != 0;
 }
+// The restart version of the neighbour for which the state through the node holds. Null selects the PSB's own hop.
+inline uint8_t &RSVP_UpGrVer(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node)
+{
+    return node && RSVP_IsDetourNode(node) ? node->grVersion : psb->upGrVer;
+}
+inline uint8_t &RSVP_DownGrVer(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node)
+{
+    return node && RSVP_IsDetourNode(node) ? node->grVersion : psb->downGrVer;
+}
 // The PSB asks for a detour or carries one: several hops may share it, and any other hop has no say over it.
 inline bool RSVP_HasDetourHops(const RSVP_PSB_S *psb)
 {

@@ -152,6 +152,14 @@ static void MendState(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         mainXc->DetourState = RSVP_DETOUR_STATE_IDLE;
 }
 
+// The wanted type is then what that route offers, and will be announced.
+static bool IsRouteChosen(const RSVP_PSB_S *psb)
+{
+    const RSVP_TC_ACTION_S *action = RSVP_FindOwnDetourAction(psb);
+    return psb->mainXc->plrReportTimer != 0 || psb->mainXc->DetourState == RSVP_DETOUR_STATE_RECALC ||
+           (action && action->type == RSVP_TC_QUREY_FINALPATH);
+}
+
 void RSVP_BkdgCreateOneDetourLsp(RSVP_PSB_S *psb, uint32_t *count, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, count, local}))
@@ -164,7 +172,7 @@ void RSVP_BkdgCreateOneDetourLsp(RSVP_PSB_S *psb, uint32_t *count, RSVP_LOCAL_DA
         RSVP_CreateAndInitFrrInfo(&psb->frrInfo, local);
     if (RSVP_MAIN_XC_INFO_S *mainXc = psb->mainXc) {
         MendState(psb, local);
-        if (mainXc->plrReportTimer == 0 && mainXc->DetourState != RSVP_DETOUR_STATE_RECALC)
+        if (!IsRouteChosen(psb))
             mainXc->DetourUpgradeProtectType = RSVP_DETOUR_BEST_PROTECTION;
     }
     RSVP_ProFrrDetour(psb, local); // which leaves a repaired LSP for later
@@ -279,22 +287,28 @@ uint32_t RSVP_BkdgDisableAllDetourLsp(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *loc
 // Refresh
 
 // A neighbour that has restarted gets its messages from graceful restart.
-static bool IsDue(const RSVP_PSB_NBR_NODE_S &node, uint8_t grVersion, RSVP_LOCAL_DATA_S *local)
+static bool IsDue(const RSVP_PSB_NBR_NODE_S &node, RSVP_LOCAL_DATA_S *local)
 {
     if (!RSVP_IsDetourNode(&node) || node.ResvState != 1)
         return false;
     const RSVP_NBR_S *nbr = RSVP_GetNbr(&node.nbrKey.localAddr, &node.nbrKey.nbrAddr, local);
-    return nbr && nbr->gr.state != RSVP_GR_RECONNECTING && nbr->gr.version == grVersion;
+    return nbr && nbr->gr.state != RSVP_GR_RECONNECTING && nbr->gr.version == node.grVersion;
 }
 
+// Every hop of a detour must learn a longer refresh period, or it times the detour out (RFC 2205 3.7).
 void RSVP_ProcessDetourLspSoftStateRefresh(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, local}))
         return;
-    for (RSVP_PSB_NBR_NODE_S &upNode : psb->upNbrTree)
-        if (!RSVP_IsEgress(psb) && IsDue(upNode, psb->upGrVer, local))
+    for (RSVP_PSB_NBR_NODE_S &upNode : psb->upNbrTree) {
+        if (!IsDue(upNode, local))
+            continue;
+        if (RSVP_IsInMainXc(&upNode))
+            RSVP_SendS2LDetourResvMsg(psb, &upNode, nullptr, local);
+        else
             RSVP_SendDetourResvCacheUpdateMsgToNm(psb, &upNode, RSVP_TRANS_DETOUR_RESV, local);
+    }
     for (RSVP_PSB_NBR_NODE_S &downNode : psb->stDownStreamNbrTree)
-        if (!RSVP_IsIngress(psb) && IsDue(downNode, psb->downGrVer, local))
+        if (IsDue(downNode, local))
             RSVP_SendDetourPathCacheUpdateMsgToNm(psb, &downNode, RSVP_TRANS_DETOUR_PATH, local);
 }

@@ -89,11 +89,11 @@ static bool AgePathState(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const AGING
         RSVP_TRACE(RSVP_DBG_GR,
                    "Will be Mp Node, no need to delete lsp now, Just waiting for Timeout(" RSVP_S2L_FMT ").\r\n",
                    RSVP_LEAF_ARGS(psb->leafKey));
-        psb->upGrVer = nbr->gr.version;
+        RSVP_UpGrVer(psb, node) = nbr->gr.version;
         RSVP_HA_RealBkpUpdateLsp(psb, local);
         return false;
     }
-    if (psb->upGrVer == nbr->gr.version)
+    if (RSVP_UpGrVer(psb, node) == nbr->gr.version)
         return false;
 
     if (RSVP_IsDetourMatter(psb, node)) {
@@ -109,10 +109,10 @@ static bool AgePathState(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const AGING
 static bool AgeReservation(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const AGING_S &aging, RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_NBR_S *nbr = aging.nbr;
-    if ((aging.isByNodeId && IsSparedByNodeId(psb, "rsb", local)) || psb->downGrVer == nbr->gr.version)
+    if ((aging.isByNodeId && IsSparedByNodeId(psb, "rsb", local)) || RSVP_DownGrVer(psb, node) == nbr->gr.version)
         return false;
-    RSVP_TRACE(RSVP_DBG_GR, "RSVP_BkgdGrAgingRsb(PsbGrver:%d, NbrGrVer:%d, peerid:%x)", psb->downGrVer, nbr->gr.version,
-               nbr->key.nbrAddr);
+    RSVP_TRACE(RSVP_DBG_GR, "RSVP_BkgdGrAgingRsb(PsbGrver:%d, NbrGrVer:%d, peerid:%x)", RSVP_DownGrVer(psb, node),
+               nbr->gr.version, nbr->key.nbrAddr);
     RSVP_CountUp(aging.count);
 
     // A neighbour that was helped has had its chance to keep the LSP, and does not want it.

@@ -63,9 +63,9 @@ static bool IsToldOnce(const RSVP_PSB_S *psb, const RSVP_NBR_S *nbr)
     return nbr->gr.state == RSVP_GR_NORMAL && !RSVP_IsFrrInUse(psb);
 }
 
-static bool NeedsGrPath(const RSVP_PSB_S *psb, const RSVP_NBR_S *nbr)
+static bool NeedsGrPath(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const RSVP_NBR_S *nbr)
 {
-    return RSVP_IsPsbConnectSuccess(psb) && psb->downGrVer != nbr->gr.version;
+    return RSVP_IsPsbConnectSuccess(psb) && RSVP_DownGrVer(psb, node) != nbr->gr.version;
 }
 
 static void SendGrPath(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
@@ -78,18 +78,19 @@ static void SendGrPath(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const RSVP_NB
 
 static bool PaceGrPath(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
-    if (!NeedsGrPath(psb, nbr))
+    if (!NeedsGrPath(psb, node, nbr))
         return false;
     SendGrPath(psb, node, nbr, local);
     return true;
 }
 
-static bool PaceRecoveryPath(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *, const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
+static bool PaceRecoveryPath(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const RSVP_NBR_S *nbr,
+                             RSVP_LOCAL_DATA_S *local)
 {
-    if (!RSVP_IsFullyConnected(psb) || psb->upGrVer == nbr->gr.version)
+    if (!RSVP_IsFullyConnected(psb) || RSVP_UpGrVer(psb, node) == nbr->gr.version)
         return false;
     if (IsToldOnce(psb, nbr))
-        psb->upGrVer = nbr->gr.version;
+        RSVP_UpGrVer(psb, node) = nbr->gr.version;
     RSVP_SndRecoveryPathTransMsg(psb, local); // one that fails is tried again in the next pass
     return true;
 }
@@ -319,10 +320,10 @@ uint32_t RSVP_SendGrPathMsgToNm(RSVP_NBR_S *nbr, RSVP_S2L_LEAF_KEY_S *resume, RS
     RSVP_PSB_BUDGET_S budget{.limit = local->hello.grPathPerRun};
     const uint32_t ret =
         RSVP_WalkNbrPsbs(nbr->downPsbTree, *resume, budget, local, [&](RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node) {
-            if (!NeedsGrPath(psb, nbr))
+            if (!NeedsGrPath(psb, node, nbr))
                 return false;
             if (IsToldOnce(psb, nbr))
-                psb->downGrVer = nbr->gr.version;
+                RSVP_DownGrVer(psb, node) = nbr->gr.version;
             SendGrPath(psb, node, nbr, local);
             return true;
         });
@@ -371,22 +372,22 @@ static bool IsAnswerOwed(uint8_t psbVersion, const RSVP_NBR_S *nbr)
 
 static void TakeResv(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
-    RSVP_TRACE(RSVP_DBG_GR, "RSVP_UpdateLspGrVer(PsbGrver:%d, NbrGrVer:%d, peerip:%x)", psb->downGrVer, nbr->gr.version,
-               nbr->key.nbrAddr);
-    if (!IsAnswerOwed(psb->downGrVer, nbr))
+    RSVP_TRACE(RSVP_DBG_GR, "RSVP_UpdateLspGrVer(PsbGrver:%d, NbrGrVer:%d, peerip:%x)", RSVP_DownGrVer(psb, node),
+               nbr->gr.version, nbr->key.nbrAddr);
+    if (!IsAnswerOwed(RSVP_DownGrVer(psb, node), nbr))
         return;
     RSVP_TRACE(RSVP_DBG_GR, "[RSVP_GR]RSVP upstream" RECOVERED_FMT, RECOVERED_ARGS(psb->leafKey));
-    psb->downGrVer = nbr->gr.version;
+    RSVP_DownGrVer(psb, node) = nbr->gr.version;
     RSVP_SendPathToDownStreamForGr(psb, node, local);
     RSVP_HA_RealBkpUpdateLsp(psb, local);
 }
 
 static void TakePath(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
-    if (!IsAnswerOwed(psb->upGrVer, nbr))
+    if (!IsAnswerOwed(RSVP_UpGrVer(psb, node), nbr))
         return;
     RSVP_TRACE(RSVP_DBG_GR, "[RSVP_GR]RSVP downstream" RECOVERED_FMT, RECOVERED_ARGS(psb->leafKey));
-    psb->upGrVer = nbr->gr.version;
+    RSVP_UpGrVer(psb, node) = nbr->gr.version;
     RSVP_SendResvToUpStreamForGr(psb, node, local);
 }
 

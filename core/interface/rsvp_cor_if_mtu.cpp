@@ -35,9 +35,9 @@ static constexpr uint32_t kPlainUpdate = 0; // of the label controller
 // One LSP
 
 // A neighbour that is restarting gets its messages from graceful restart.
-static bool IsSendingPath(const RSVP_PSB_S *psb, const RSVP_NBR_S *downNbr)
+static bool IsSendingPath(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const RSVP_NBR_S *downNbr)
 {
-    return downNbr && downNbr->gr.version == psb->downGrVer && !RSVP_IsEgress(psb);
+    return downNbr && downNbr->gr.version == RSVP_DownGrVer(psb, node) && !RSVP_IsEgress(psb);
 }
 
 static void RenewResv(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
@@ -75,7 +75,7 @@ static void RenewMainLsp(const RSVP_NBR_S *downNbr, RSVP_PSB_S *psb, RSVP_LOCAL_
 {
     if (!psb->outBranch)
         return;
-    if (IsSendingPath(psb, downNbr))
+    if (IsSendingPath(psb, nullptr, downNbr))
         RSVP_SendPathCacheUpdateMsgToNm(psb, local);
     if (RSVP_IsFullyConnected(psb))
         SetBranchMtu(psb, RSVP_GetOutBranchMtu(psb, local), local);
@@ -88,7 +88,7 @@ static void RenewDetour(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, decltype(Ren
 {
     const bool isIngress = RSVP_IsIngress(psb); // then the report to the tunnel manager may delete the PSB
     const RSVP_NBR_S *downNbr = RSVP_GetNbr(&node->nbrKey.localAddr, &node->nbrKey.nbrAddr, local);
-    if (IsSendingPath(psb, downNbr) && node->ResvState == 1) {
+    if (IsSendingPath(psb, node, downNbr) && node->ResvState == 1) {
         RSVP_SendDetourPathCacheUpdateMsgToNm(psb, node, RSVP_TRANS_DETOUR_PATH, local);
         if ((node->FrrRole & RSVP_ROLE_DETOUR_XC) != 0)
             RSVP_LsciSendUpdateDetourLspMsgTommgr(psb, node->DetourXCIndex, node, local);

@@ -410,7 +410,7 @@ static void RenewCaches(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     const RSVP_NBR_S *upNbr = RSVP_IsIngress(psb) ? nullptr : RSVP_GetPrevHopNbrByPsb(psb, local);
     if (upNbr && psb->upGrVer == upNbr->gr.version && RSVP_IsFullyConnected(psb))
         RSVP_SendResvCacheUpdateMsgToNm(psb, local);
-    if (RSVP_IsOneToOneProtected(psb))
+    if (RSVP_HasDetourHops(psb))
         RSVP_ProcessDetourLspSoftStateRefresh(psb, local);
 }
 
