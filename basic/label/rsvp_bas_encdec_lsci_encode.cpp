@@ -137,10 +137,15 @@ static uint32_t AppendBytes(const RSVP_CHANNEL_MSG_S &msg, const uint8_t *tlv, s
     return RSVP_OK;
 }
 
+static uint32_t AppendStored(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_DATA_S *local)
+{
+    return AppendBytes(msg, RSVP_LsciStoredTlv(&EntryOf(msg)), EntryOf(msg).bodyLength, local);
+}
+
 // The TLV is written aside first: that tells its size, and leaves the message alone when it does not fit.
 static uint32_t Append(const RSVP_CHANNEL_MSG_S &msg, auto write, RSVP_LOCAL_DATA_S *local)
 {
-    uint8_t tlv[256]; // the longest is the reservation of a GMPLS LSP, of 244 bytes
+    uint8_t tlv[RSVP_LSCI_LONGEST_TLV];
     RSVP_WRITER_S out{tlv, tlv + sizeof(tlv), true};
     write(out);
     return out.ok ? AppendBytes(msg, tlv, static_cast<size_t>(out.next - tlv), local) : MMGR_NONE;
@@ -333,6 +338,8 @@ void RSVP_EncTlvUpdateMsg(RSVP_WRITER_S &out, const RSVP_LSCI_XC_S &xc, uint32_t
 uint32_t RSVP_EncLscUpdateTlvFormmgr(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_LSCI_USERDATA_S &entry = EntryOf(msg);
+    if (entry.bodyLength != 0)
+        return AppendStored(msg, local);
     bool isByOtherPsb = entry.updateKind == RSVP_LSC_UPDATE_BY_OTHER_PSB;
     RSVP_PSB_S *psb = isByOtherPsb ? RSVP_GetPsbFromOutBranchForUpdate(&entry.leafKey, &entry.outBranchKey, local)
                                    : RSVP_GetPsbByLeafKey(&entry.leafKey, local);
@@ -409,11 +416,6 @@ void RSVP_EncLscDeleteMsg(RSVP_WRITER_S &out, const RSVP_PSB_S *psb)
     auto tlv = RSVP_BeginPeerTlv(out, TLV_LSCI_DELETE_P2MP_LEAF);
     RSVP_EncTlvLsciP2mpLspKey(out, psb->leafKey);
     RSVP_FillTlvP2mpLeaf(out, psb);
-}
-
-static uint32_t AppendStored(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_DATA_S *local)
-{
-    return AppendBytes(msg, RSVP_LsciStoredTlv(&EntryOf(msg)), EntryOf(msg).bodyLength, local);
 }
 
 uint32_t RSVP_HA_EncLsciReleaseMsgTLV(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_DATA_S *local)

@@ -40,6 +40,7 @@ void RSVP_EncLscDeleteMsg(RSVP_WRITER_S &out, const RSVP_PSB_S *psb);
 void RSVP_EncLscFrrLspXcMsg(RSVP_WRITER_S &out, RSVP_PSB_S *psb, uint8_t frrRequest, RSVP_LOCAL_DATA_S *local);
 
 // The most that each of them can take for this PSB, header included
+inline constexpr uint32_t RSVP_LSCI_LONGEST_TLV = 256; // the reservation of a GMPLS LSP has 244 bytes
 uint32_t RSVP_CalcReserveLspXcLen(const RSVP_PSB_S *psb);
 uint32_t RSVP_CalcLscReleaseMsgLen(const RSVP_PSB_S *psb);
 uint32_t RSVP_CalcLscDeleteMsgLen();

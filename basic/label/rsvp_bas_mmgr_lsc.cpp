@@ -124,6 +124,16 @@ uint32_t RSVP_LsciSendUpdateDetourLspMsgTommgr(RSVP_PSB_S *psb, uint32_t xcIndex
     return Send(RSVP_LSC_UPDATE, EntryFor(psb, xcIndex, downNode), local);
 }
 
+uint32_t RSVP_LsciSendLastDetourUpdate(RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *downNode, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({psb, downNode, local}) || !RSVP_IsLscReady(local))
+        return RSVP_ERR;
+    auto write = [&](RSVP_WRITER_S &out) {
+        RSVP_EncTlvUpdateMsg(out, {psb, 0, downNode}, RSVP_LSC_UPDATE_PLAIN, local);
+    };
+    return SendStored(RSVP_LSC_UPDATE, EntryFor(psb, 0, downNode), RSVP_LSCI_LONGEST_TLV, write, local);
+}
+
 // Control messages and answers
 
 static constexpr RSVP_LSCI_USERDATA_S kControlEntry{.keyKind = RSVP_LSCI_KEY_CONTROL};

@@ -105,6 +105,8 @@ uint32_t RSVP_SendLscMsgTommgr(RSVP_PSB_S *psb, uint32_t request, uint16_t xcFla
 uint32_t RSVP_LsciSendUpdateMsgTommgr(RSVP_PSB_S *psb, uint32_t updateKind, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_LsciSendUpdateDetourLspMsgTommgr(RSVP_PSB_S *psb, uint32_t xcIndex, const RSVP_PSB_NBR_NODE_S *downNode,
                                                RSVP_LOCAL_DATA_S *local);
+// The same for the backup of the LSP when its node is about to be deleted: encoded at once.
+uint32_t RSVP_LsciSendLastDetourUpdate(RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *downNode, RSVP_LOCAL_DATA_S *local);
 
 uint32_t RSVP_RegisterToLsc(RSVP_LOCAL_DATA_S *local);
 // 'operation' is RSVP_LSC_BATCH_BEGIN or RSVP_LSC_BATCH_END.

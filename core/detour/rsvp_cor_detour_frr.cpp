@@ -243,16 +243,17 @@ uint32_t RSVP_StopDetourFrrSwitchRecoverTimer(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S
     return RSVP_StopRecordTimer(&psb->mainXc->recoverTimer, local);
 }
 
-uint32_t RSVP_DetourFrrSwitchRecover(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+enum DETOUR_FATE { DETOUR_STAYS, DETOUR_GOES };
+
+static uint32_t Recover(RSVP_PSB_S *psb, DETOUR_FATE fate, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({psb, local}))
-        return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_FRR, "Detour PLR Frr Switch Recover" RSVP_PLR_EXPIRY_FMT, RSVP_PLR_EXPIRY_ARGS(psb->leafKey));
     psb->FastRerouteInUseFlag &= static_cast<uint8_t>(~RSVP_FRR_PLR_IN_USE); // the update carries it
     const RSVP_PSB_NBR_NODE_S *node = RSVP_OwnDetourNode(psb);
     if (!node)
         return RSVP_ERR;
-    uint32_t ret = RSVP_LsciSendUpdateDetourLspMsgTommgr(psb, RSVP_XC_INDEX_MAIN, node, local);
+    uint32_t ret = fate == DETOUR_GOES ? RSVP_LsciSendLastDetourUpdate(psb, node, local)
+                                       : RSVP_LsciSendUpdateDetourLspMsgTommgr(psb, RSVP_XC_INDEX_MAIN, node, local);
     if (ret != RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP send lsc Update DetourLspMsg failed" RSVP_PLR_EXPIRY_FMT,
                    RSVP_PLR_EXPIRY_ARGS(psb->leafKey));
@@ -261,6 +262,11 @@ uint32_t RSVP_DetourFrrSwitchRecover(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     }
     RSVP_HA_RealBkpUpdateLsp(psb, local);
     return ret;
+}
+
+uint32_t RSVP_DetourFrrSwitchRecover(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_AnyNull({psb, local}) ? RSVP_ERR : Recover(psb, DETOUR_STAYS, local);
 }
 
 uint32_t RSVP_ProcDetourFrrSwitchRecoverTimer(void *param, RSVP_LOCAL_DATA_S *local)
@@ -285,5 +291,5 @@ void RSVP_HastenDetourRecovery(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     if (psb->mainXc->recoverTimer == 0)
         return;
     RSVP_StopDetourFrrSwitchRecoverTimer(psb, local);
-    RSVP_DetourFrrSwitchRecover(psb, local);
+    Recover(psb, DETOUR_GOES, local);
 }
