@@ -5,8 +5,10 @@
 #include <algorithm>
 #include <utility>
 
+#include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "core/bfd/rsvp_cor_bfd_cfghandler.h"
+#include "core/bfd/rsvp_cor_bfd_sessionm.h"
 #include "core/bfd/rsvp_cor_bfd_subsm.h"
 #include "core/bfd/rsvp_cor_lifecyclem.h"
 #include "core/lsp/rsvp_cor_lsp.h"
@@ -19,6 +21,7 @@
 #include "lab/configure.h"
 #include "lab/lab.h"
 #include "platform/bytes.h"
+#include "scheduler/rsvp_bas_job.h"
 #include "scheduler/rsvp_sch_bfdi.h"
 #include "scheduler/rsvp_sch_gfdi.h"
 #include "tests/support/hex.h"
@@ -257,7 +260,34 @@ TEST_F(BfdPeers, OnlyTheAnswerToTheRequestCreatesASession)
     EXPECT_EQ(b.bfd.Count(Bfd::kAdd), 2u);
 }
 
-TEST_F(BfdPeers, ARefusedSubscriptionWaitsForTheNextBatch)
+TEST_F(BfdPeers, OnlyLackOfRoomMakesThePeerFull)
+{
+    for (uint32_t code : {2u, 1u}) {
+        b.bfd.OnRequest(Bfd::kAdd, [&](const Bytes &request) {
+            return std::vector<Bytes>{b.bfd.Accept(request, Bfd::SessionTlv(kKey, code))};
+        });
+        const RSVP_NBR_S *nbr = Meet(kKey);
+        lab.RunFor(1s);
+        EXPECT_EQ(nbr->uiBfdSessState, RSVP_LIFE_IDLE);
+        EXPECT_EQ(local->bfd.uiBfdFullFlag, code == 1);
+    }
+}
+
+TEST_F(BfdPeers, WhatIsConfirmedForAnUnknownNeighbourIsTakenBack)
+{
+    {
+        Component::Scope scope(b.first);
+        const RSVP_BFD_IPV4_SESSION_S session{.destination = kKey.neighbour, .source = kKey.local, .ifIndex = 2};
+        const RSVP_GFD_SESSION_S subscription{.destination = kKey.neighbour, .source = kKey.local, .ifIndex = 3};
+        RSVP_BFD_SessionCreateCallback(&session, local);
+        RSVP_BFD_SubsCallback(&subscription, local);
+    }
+    lab.RunFor(1s);
+    EXPECT_EQ(b.bfd.Count(Bfd::kDelete), 1u);
+    EXPECT_EQ(b.gfd.Count(FaultDetection::kUnsubscribe), 2u) << "one follows the delete";
+}
+
+TEST_F(BfdPeers, ARefusedSubscriptionWaitsForTheNextBatchOrUpdate)
 {
     b.gfd.OnRequest(FaultDetection::kSubscribe, [&](const Bytes &request) {
         Bytes misnumbered = b.gfd.Accept(request, FaultDetection::SessionTlv(kKey, FaultDetection::kUp));
@@ -269,6 +299,15 @@ TEST_F(BfdPeers, ARefusedSubscriptionWaitsForTheNextBatch)
     EXPECT_EQ(b.gfd.Count(FaultDetection::kSubscribe), 1u);
     EXPECT_EQ(nbr->uiBfdSubsState, RSVP_LIFE_IDLE);
     EXPECT_EQ(nbr->uiBfdState, RSVP_BFD_STATE_NONE);
+
+    b.gfd.Report(kKey, FaultDetection::kUp);
+    b.gfd.Report(kKey, FaultDetection::kDown);
+    lab.RunFor(1s);
+    EXPECT_EQ(nbr->uiBfdState, RSVP_BFD_STATE_NONE) << "no failure without a subscription";
+
+    Configure(b, GlobalConfig{.bfd = true, .bfdTiming = {.multiplier = 5}});
+    lab.RunFor(1s);
+    EXPECT_EQ(b.gfd.Count(FaultDetection::kSubscribe), 2u);
 
     b.gfd.OnRequest(FaultDetection::kSubscribe, nullptr);
     b.bfd.Ask(Bfd::kVerify);
@@ -357,6 +396,62 @@ TEST_F(BfdPeers, ANeighbourThatMovesIsWatchedOnItsNewInterface)
     EXPECT_EQ(nbr->uiBfdState, RSVP_BFD_STATE_DOWN);
 }
 
+TEST_F(BfdPeers, ABatchBringsBackNoSessionThatWasSwitchedOff)
+{
+    const RSVP_NBR_S *nbr = Meet(kKey);
+    lab.RunFor(1s);
+    b.bfd.Notify(Bfd::kRefused, Bfd::SessionTlv(kKey));
+    Configure(b, GlobalConfig{});
+    lab.RunFor(1s);
+    EXPECT_EQ(nbr->uiBfdState, RSVP_BFD_STATE_NONE) << "forgotten with the subscription";
+
+    b.bfd.Ask(Bfd::kSmooth);
+    lab.RunFor(1s);
+    EXPECT_EQ(RSVP_ListSize(local->bfd.suspendedList), 0u);
+    EXPECT_EQ(b.bfd.Sessions().size(), 0u);
+    EXPECT_EQ(nbr->uiBfdSessState, RSVP_LIFE_IDLE);
+}
+
+TEST_F(BfdPeers, ASessionNeedsRsvpAndTeOnItsInterface)
+{
+    for (auto isEnabled : {&RSVP_IFENTRY_S::rsvpEnable, &RSVP_IFENTRY_S::teLinkEnable}) {
+        RSVP_IFENTRY_S *ifEntry = RSVP_FindIfEntry(kKey.ifIndex, local);
+        const auto before = std::exchange(ifEntry->*isEnabled, 0);
+        EXPECT_EQ(Meet(kKey)->uiBfdSessState, RSVP_LIFE_IDLE);
+        ifEntry->*isEnabled = before;
+    }
+    EXPECT_EQ(Meet(kKey)->uiBfdSessState, RSVP_LIFE_CREATING);
+}
+
+TEST_F(BfdPeers, OnlyTheAnswersToItsBeginAndEndMoveABatchOn)
+{
+    const struct {
+        Bfd::Type request;
+        uint32_t state;
+    } rows[] = {{Bfd::kBatchBegin, RSVP_SMOOTH_BEGINNING}, {Bfd::kBatchEnd, RSVP_SMOOTH_ENDING}};
+    for (const auto &row : rows) {
+        b.bfd.OnRequest(row.request, [&](const Bytes &request) {
+            Bytes misnumbered = b.bfd.Accept(request, FromHex("00190004 00000000"));
+            misnumbered[7]++;
+            return std::vector<Bytes>{misnumbered};
+        });
+        b.bfd.Ask(Bfd::kSmooth);
+        lab.RunFor(1s);
+        EXPECT_EQ(local->bfd.uiBfdSmoothState, row.state);
+        b.bfd.OnRequest(row.request, nullptr);
+        lab.RunFor(10s);
+        EXPECT_EQ(local->bfd.uiBfdSmoothState, RSVP_SMOOTH_NORMAL) << "the request was repeated";
+    }
+}
+
+TEST_F(BfdPeers, ABackupThatWaitsBeginsAtTheEndOfABatch)
+{
+    local->backup.isBatchDeferred = 1;
+    b.bfd.Ask(Bfd::kSmooth);
+    lab.RunFor(1s);
+    EXPECT_EQ(local->backup.isBatchDeferred, 0u);
+}
+
 TEST_F(BfdPeers, TheEndOfABatchNeedsOneWholeTlv)
 {
     const struct {
@@ -429,6 +524,38 @@ TEST_F(BfdPeers, JobsTake128NeighboursASlice)
     EXPECT_EQ(slices(RSVP_BFD_BkgdProcIfBfdCapChangeJob, {.ifIndex = 99}), 1u);
 }
 
+TEST_F(BfdPeers, AChangeInTheMiddleOfAJobReachesTheNeighboursThatItHasPassed)
+{
+    MeetThreeHundred();
+    {
+        Component::Scope scope(b.first);
+        RSVP_BFD_CFG_EVENT_S event{.param = {.uiMultiplier = 4}, .ifIndex = 3};
+        RSVP_BFD_OnBfdCfgEvent(&event, local);
+        const RSVP_JOB_CB_S key{.kind = RSVP_JOB_BFD_IF_CAP, .globalKey = local->RsvpPid, .ifIndex = 3};
+        RSVP_JOB_CB_S *job = RSVP_FindJob(&key, RSVP_JOBTREE_IF, local);
+        ASSERT_EQ(RSVP_BFD_BkgdProcIfBfdCapChangeJob(job, local), RSVP_BKGD_CONTINUE);
+        event.param.uiMultiplier = 5;
+        RSVP_BFD_OnBfdCfgEvent(&event, local);
+    }
+    lab.RunFor(10s);
+    for (const auto &[key, session] : b.bfd.Sessions())
+        ASSERT_EQ(session.multiplier, key.ifIndex == 3 ? 5u : 3u);
+}
+
+TEST_F(BfdPeers, AGlobalChangeReachesThreeHundredInterfaces)
+{
+    std::vector<RSVP_IFENTRY_S *> entries(300);
+    {
+        Component::Scope scope(b.first);
+        for (uint32_t i = 0; i < entries.size(); i++)
+            ASSERT_EQ(RSVP_CreateIfEntry(100 + i, &entries[i], local), RSVP_OK);
+    }
+    Configure(b, GlobalConfig{});
+    lab.RunFor(10s);
+    for (const RSVP_IFENTRY_S *ifEntry : entries)
+        ASSERT_EQ(ifEntry->uiBfdCap, RSVP_BFD_NOT_ALLOWED) << ifEntry->IfIndex;
+}
+
 TEST_F(BfdPeers, ABatchGoesOnWithTheNeighbourThatDidNotFit)
 {
     b.bfd.GoAway();
@@ -464,6 +591,14 @@ TEST_F(BfdPeers, AVerificationPausesAndCanBeCancelled)
     EXPECT_EQ(BatchSizes(before).size(), 6u);
     EXPECT_EQ(local->bfd.uiBfdSmoothState, RSVP_SMOOTH_NORMAL);
     EXPECT_EQ(local->bfd.bfdSessionCount, 300u);
+
+    before = b.bfd.Requests().size();
+    b.bfd.Ask(Bfd::kVerify);
+    lab.RunFor(150ms);
+    b.bfd.Ignore(Bfd::kBatchBegin);
+    b.bfd.Ask(Bfd::kSmooth);
+    lab.RunFor(1s);
+    EXPECT_EQ(BatchSizes(before).size(), 2u) << "a new begin withdraws the old batch";
 }
 
 TEST_F(BfdPeers, RefusedSessionsAreRememberedOnceAndAskedFor128AtATime)
