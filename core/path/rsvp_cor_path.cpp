@@ -41,6 +41,34 @@ bool RSVP_IsGmplsPath(const RSVP_COMM_MSG_S *msg)
     return (msg->path.session.flags & RSVP_SESSION_GMPLS) != 0;
 }
 
+// Whose Path it is
+
+// A PLR puts its own address into the sender template; the extended tunnel ID still names the ingress (RFC 4090 6.4.3).
+bool RSVP_IsPlrPath(const RSVP_COMM_MSG_S *msg, const RSVP_LSP_NODE_S *lsp)
+{
+    return msg->path.senderTemplate.sender != lsp->senderAddr && msg->path.session.tunnelExtId == lsp->senderAddr;
+}
+
+bool RSVP_IsPathFromUpstream(const RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb)
+{
+    if (RSVP_IsIngress(psb))
+        return msg->inIfIndex == RSVP_NONE;
+    const RSVP_PSB_SIDE_S up = RSVP_UpstreamSide(psb);
+    return msg->path.hop.address == up.nbrKey.nbrAddr && (RSVP_IsGmpls(psb) || msg->inIfIndex == up.ifIndex);
+}
+
+bool RSVP_IsStrangersPath(const RSVP_COMM_MSG_S *msg, const RSVP_LSP_NODE_S *lsp)
+{
+    bool isEstablished = false; // elsewhere the previous hop may still change
+    for (const RSVP_PSB_S &psb : lsp->psbTree) {
+        bool mayMerge = RSVP_IsPlrPath(msg, lsp) && RSVP_IsFacilityProtected(&psb) && !RSVP_IsIngress(&psb);
+        if (mayMerge || RSVP_IsPathFromUpstream(msg, &psb))
+            return false;
+        isEstablished = isEstablished || RSVP_IsFullyConnected(&psb) || RSVP_IsIngress(&psb);
+    }
+    return isEstablished;
+}
+
 // Validity
 
 uint32_t RSVP_CheckIsValidPathMsg(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local)
@@ -145,15 +173,9 @@ uint32_t RSVP_IsAllowCreateNewLsp(RSVP_COMM_MSG_S *msg, uint32_t lsrRole, RSVP_L
 
 // The existing PSB
 
-// A PLR puts its own address into the sender template; the extended tunnel ID still names the ingress (RFC 4090 6.4.3).
-static bool IsFromPlr(const RSVP_COMM_MSG_S *msg, const RSVP_LSP_NODE_S *lsp)
-{
-    return msg->path.senderTemplate.sender != lsp->senderAddr && msg->path.session.tunnelExtId == lsp->senderAddr;
-}
-
 static uint32_t AcceptOtherSender(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    if (!IsFromPlr(msg, psb->lsp) || !RSVP_IsFacilityProtected(psb))
+    if (!RSVP_IsPlrPath(msg, psb->lsp) || !RSVP_IsFacilityProtected(psb))
         return RSVP_FAIL("Fail to check frr case of get old psb(" RSVP_S2L_FMT ").\r\n", RSVP_LEAF_ARGS(psb->leafKey));
     if (RSVP_ProcMpInUse(msg, psb, local) != RSVP_OK)
         return RSVP_FAIL("Fail to move Psb by MP in use(" RSVP_S2L_FMT ").\r\n", RSVP_LEAF_ARGS(psb->leafKey));
@@ -168,7 +190,7 @@ uint32_t RSVP_GetOldPsb(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, const RSVP_S
         return RSVP_ERR;
     *out = nullptr;
     RSVP_PSB_S *psb = nullptr;
-    if (msg->path.session.cType == RSVP_SESSION_P2MP && IsFromPlr(msg, lsp)) {
+    if (msg->path.session.cType == RSVP_SESSION_P2MP && RSVP_IsPlrPath(msg, lsp)) {
         psb = RSVP_GetFrrInUsePsb(&msg->path.senderTemplate, lsp, s2l->destination, local);
         if (!psb)
             return RSVP_FAIL("Discard PATH message since cannot find frr in use psb.");
@@ -462,6 +484,13 @@ static uint32_t CreateS2L(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, const RSVP
     return ret;
 }
 
+// At its ingress only the tunnel manager routes an LSP or gives it leaves. A detour may pass there.
+static bool IntrudesAtIngress(const RSVP_COMM_MSG_S *msg, const RSVP_LSP_NODE_S *lsp)
+{
+    const RSVP_PSB_S *any = RSVP_TreeFirst(lsp->psbTree);
+    return any && RSVP_IsIngress(any) && !RSVP_IsPathFromUpstream(msg, any) && !RSVP_IsPresent(msg, RSVP_HAS_DETOUR);
+}
+
 uint32_t RSVP_CoreProcS2LPathMsg(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, const RSVP_S2L_DESC_NODE_S *s2l,
                                  RSVP_LOCAL_DATA_S *local)
 {
@@ -481,5 +510,10 @@ uint32_t RSVP_CoreProcS2LPathMsg(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, con
         psb->inSubGroupIndex = psb->inSubGroup->index;
     if (RSVP_CheckIsValidS2LPath(msg, psb, s2l, local) != RSVP_OK)
         return RSVP_FAIL("RSVP Core Drop path msg for it is invalid Ero.");
+    if (IntrudesAtIngress(msg, lsp)) {
+        RSVP_RefuseS2L(msg, s2l, RSVP_ERR_POLICY, RSVP_ERRVAL_NONE, 0, local);
+        RSVP_CountUp(local->path.updateRefused);
+        return RSVP_FAIL("RSVP Core Drop path msg from a neighbor at the ingress of its lsp.");
+    }
     return psb ? UpdateS2L(msg, psb, s2l, local) : CreateS2L(msg, lsp, s2l, local);
 }

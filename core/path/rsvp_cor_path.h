@@ -7,6 +7,14 @@ inline constexpr uint32_t RSVP_LSR_INVALID = 0xFFFFFFFF; // ingress and egress a
 
 bool RSVP_IsGmplsPath(const RSVP_COMM_MSG_S *msg);
 
+// Whose Path it is
+bool RSVP_IsPlrPath(const RSVP_COMM_MSG_S *msg, const RSVP_LSP_NODE_S *lsp); // as its sender template claims
+// From the PSB's previous hop, which is the PLR at an MP in use, and the tunnel manager at the ingress.
+bool RSVP_IsPathFromUpstream(const RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb);
+// The LSP is established, and this Path comes neither from upstream of any of its PSBs nor from a PLR that one of them
+// would take. It has no say over what they share.
+bool RSVP_IsStrangersPath(const RSVP_COMM_MSG_S *msg, const RSVP_LSP_NODE_S *lsp);
+
 // The message as a whole. A refusal has been answered with a PathErr.
 uint32_t RSVP_CheckIsValidPathMsg(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
 // The caller holds a reference on the LSP node.

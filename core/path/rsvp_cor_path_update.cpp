@@ -398,13 +398,22 @@ uint32_t RSVP_UpdateAdspecInLspNode(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S 
     return RSVP_OK;
 }
 
+// A PLR need not ask for protection in the Path over its bypass (RFC 4090 6.4.3). The MP is MP by that protection, and
+// downstream still needs it.
+static bool IsWithdrawnByPlr(const RSVP_COMM_MSG_S *msg, const RSVP_LSP_NODE_S *lsp)
+{
+    if (!RSVP_IsPlrPath(msg, lsp))
+        return false;
+    return !RSVP_IsPresent(msg, RSVP_HAS_FAST_REROUTE) || msg->path.fastReroute.flags != RSVP_BackupMethod(lsp);
+}
+
 uint32_t RSVP_UpdateFastInLspNode(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({msg, lsp, local}))
         return RSVP_ERR;
     bool isPresent = RSVP_IsPresent(msg, RSVP_HAS_FAST_REROUTE);
     bool isHeld = RSVP_HasObject(lsp->pathObjects, RSVP_HAS_FAST_REROUTE);
-    if (RSVP_IsPresent(msg, RSVP_HAS_DETOUR) ||
+    if (RSVP_IsPresent(msg, RSVP_HAS_DETOUR) || IsWithdrawnByPlr(msg, lsp) ||
         (isPresent == isHeld && (!isPresent || IsSame(lsp->fastReroute, msg->path.fastReroute))))
         return RSVP_OK;
     lsp->fastReroute = isPresent ? msg->path.fastReroute : RSVP_FAST_REROUTE_S{};
@@ -455,7 +464,8 @@ uint32_t RSVP_CheckIsValidUpdate(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *ls
 {
     if (RSVP_AnyNull({msg, lsp, local}))
         return 0;
-    CorrectPacketSizes(msg->path.senderTspec, &lsp->senderTspec);
+    if (!RSVP_IsStrangersPath(msg, lsp))
+        CorrectPacketSizes(msg->path.senderTspec, &lsp->senderTspec);
     const char *refusal = FindForbiddenChange(msg, lsp, local);
     if (!refusal)
         return 1;

@@ -466,7 +466,8 @@ uint32_t RSVP_RefuseS2L(const RSVP_COMM_MSG_S *path, const RSVP_S2L_DESC_NODE_S 
     msg->pathErr.senderTemplate = path->path.senderTemplate;
     if (local->config.sendDownReason)
         AddDownReason(msg.get(), ifAddr, local);
-    if (RSVP_IsIngressPathMsg(path, local) && !path->path.detour) // a detour may pass the ingress
+    // A neighbour's Path that names this router as ingress is that neighbour's failure, not the LSP's.
+    if (RSVP_IsIngressPathMsg(path, local) && path->inIfIndex == RSVP_NONE)
         return RSVP_ReliableSendTemPathErrMsgByPathMsg(path, s2l, msg.get(), local);
     if (path->path.session.cType == RSVP_SESSION_P2MP && NameRefusedLeaves(msg.get(), path, s2l, local) != RSVP_OK)
         return RSVP_FAIL("Malloc failed.");

@@ -146,6 +146,8 @@ uint32_t RSVP_UpdateLspNodeInfo(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP
         return RSVP_OK;
     if (RSVP_CheckIsValidUpdate(msg, lsp, local) == 0)
         return RSVP_ERR;
+    if (RSVP_IsStrangersPath(msg, lsp)) // each of its S2L sub-LSPs is answered on its own
+        return RSVP_OK;
 
     lsp->cspfRouteQuery = msg->path.cspfRouteQuery;
     RSVP_UpdateAdspecInLspNode(msg, lsp, local);
@@ -234,7 +236,14 @@ static uint32_t ProcSubLsps(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP_LOC
     return ret;
 }
 
-// A P2MP Path names every leaf of its sub-group: the others are torn down.
+static void SpareLeavesOfOtherHops(const RSVP_COMM_MSG_S *msg, RSVP_IN_SUBGROUP_S *inSubGroup)
+{
+    for (RSVP_PSB_S &psb : inSubGroup->psbTree)
+        if (!RSVP_IsPathFromUpstream(msg, &psb))
+            psb.inSubGroupIndex = inSubGroup->index;
+}
+
+// A P2MP Path names every leaf that its hop has in the sub-group: the others are torn down.
 static uint32_t ProcSubGroup(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_IN_SUBGROUP_S *inSubGroup = nullptr;
@@ -242,6 +251,7 @@ static uint32_t ProcSubGroup(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP_LO
     if (ret != RSVP_OK)
         return ret;
     ret = ProcSubLsps(msg, lsp, local);
+    SpareLeavesOfOtherHops(msg, inSubGroup);
     RSVP_InSubGroupAging(inSubGroup, local);
     RSVP_DecReferenceToInSubGroup(inSubGroup, local);
     return ret;
