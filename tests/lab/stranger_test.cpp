@@ -119,7 +119,7 @@ TEST(StrangersPath, NeitherPrunesATreeNorGraftsAtItsIngress)
         net.ingress.Graft(tree, {{.to = "C", .via = "B"}, {.to = "D", .via = "B-C"}});
         net.lab.RunFor(10s);
         WirePacket path = net.ab.Last("A", RSVP_MSG_PATH).Set(row.leaf);
-        path.Set("00140b0c 01010101 00000001 01010101 00000001"); // the sub-group of both leaves
+        path.Set("00140b0c 01010101 00000001 01010101 00000001"); // the sub-group of leaf C
         if (row.isAtIngress)
             net.Inject("E", "A", path.Between("10.0.8.2", "10.0.8.1").Set(kHopOfEToA).Set(kRouteToE));
         else
