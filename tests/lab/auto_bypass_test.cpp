@@ -125,7 +125,10 @@ TEST_F(AutoBypass, UpgradeStartsWhenTheDatabaseStandsStillOrAfterElevenChanges)
             RSVP_ProcQueryTEDBVersionResponseMsg(version + answers * step, local);
         return answers;
     };
+    a.tem.Create({.to = "B"});
+    local->detour.FwdDetourCapability = local->detour.DetourEnable = 1;
     EXPECT_EQ(answersUntilUpgrade(5, 0), 4U);
+    EXPECT_NE(RSVP_FindGlobalJob(RSVP_JOB_CREATE_DETOURS, local), nullptr);
     EXPECT_EQ(answersUntilUpgrade(5, 0), 20U); // never
     EXPECT_EQ(answersUntilUpgrade(6, 1), 11U);
 }

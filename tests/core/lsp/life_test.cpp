@@ -624,6 +624,7 @@ TEST_F(LspRepair, MovesTheLspToTheMergePointAndTellsEverybody)
     const RSVP_PSB_S *psb = b.Psb(lsp);
     ASSERT_TRUE(psb);
     EXPECT_EQ(psb->RROFlag, RSVP_RRO_PROTECTION_IN_USE | RSVP_RRO_NODE_PROTECTION);
+    EXPECT_EQ(psb->outBranch->state, RSVP_BRANCH_FREE);
     RSVP_PSB_NBR_NODE_S *node = RSVP_TreeFirst(psb->stDownStreamNbrTree);
     EXPECT_EQ(node->nbrKey.nbrAddr, Ip(3, 3, 3, 3));
     EXPECT_FALSE(RSVP_TreeNext(psb->stDownStreamNbrTree, node));
