@@ -71,7 +71,6 @@ struct RSVP_LSP_NODE_S {
     RSVP_LABEL_REQUEST_S labelRequest;
     RSVP_FAST_REROUTE_S fastReroute; // hop limit 32 until a Path brings the object, everything else 0
     RSVP_CLASSTYPE_S classType;
-    uint8_t classTypeCType; // C-Type of the CLASSTYPE object in the Path, 0 without
     uint8_t dsteClassType;  // its value
     uint32_t upstreamLabel; // GMPLS; all ones or unmarked in pathObjects when there is none
     RSVP_ADSPEC_S *adspec;  // owned; null until a Path brings one

@@ -35,6 +35,7 @@
 #include "include/rsvp_local_bypass.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
+#include "include/rsvp_object.h"
 #include "include/rsvp_result.h"
 #include "include/rsvp_tree.h"
 #include "include/rsvp_type_frr.h"
@@ -205,7 +206,7 @@ uint32_t RSVP_CreateDetourLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 uint8_t RSVP_DetourRroFlags(const RSVP_PSB_S *psb)
 {
     uint8_t flags = RSVP_RRO_PROTECTION_AVAILABLE;
-    if (psb->lsp->classTypeCType != 0)
+    if (RSVP_HasObject(psb->lsp->pathObjects, RSVP_HAS_CLASSTYPE))
         flags |= RSVP_RRO_BANDWIDTH_PROTECTION;
     if (PresentProtection(psb) & RSVP_PROTECT_NODE)
         flags |= RSVP_RRO_NODE_PROTECTION;

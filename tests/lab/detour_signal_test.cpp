@@ -144,6 +144,63 @@ TEST(DetourMessages, LeaveOutTheUnknownObjectsOfTheLsp)
     EXPECT_EQ(FromHex(path.Object(kAttributeClass)), FromHex(longName));
 }
 
+TEST(DetourMessages, ReserveTheServiceThatTheAdspecOffers)
+{
+    DetourLab lab;
+    LinkTap ab(lab, "A", "B"), ed(lab, "E", "D");
+    ab.Drop(RSVP_MSG_PATH);
+    lab.BringUp();
+    const std::string guaranteed = "00500d02 00000012 01000008 04000001 00000001 06000001 49989680 08000001 00000000 "
+                                   "0a000001 000005dc 02000008 85000001 00000000 86000001 00000000 87000001 00000000 "
+                                   "88000001 00000000";
+    ab.Send("A", ab.Last("A", RSVP_MSG_PATH).Set(guaranteed));
+    EXPECT_EQ(ed.Last("D", RSVP_MSG_RESV).Object(RSVP_CLASS_FLOWSPEC),
+              "00300902 0000000a 02000009 7f000005 00000000 447a0000 00000000 00000001 000005dc 82000002 00000000 "
+              "00000000");
+}
+
+TEST(DetourMessages, EndWithTheirTtl)
+{
+    DetourLab lab(1, "A-B-C-D B-E E-F F-D");
+    LinkTap ab(lab, "A", "B");
+    Configure(lab["C"], DetourCapabilityConfig{false});
+    ab.Drop(RSVP_MSG_PATH);
+    lab.BringUp();
+    ab.Send("A", ab.Last("A", RSVP_MSG_PATH).Ttls(3, 3));
+    const std::string packets = lab.Packets("F");
+    EXPECT_NE(packets.find("E > F  Path "), std::string::npos) << packets;
+    EXPECT_EQ(packets.find("F > D  Path "), std::string::npos) << packets;
+}
+
+// A's detour has merged at C by the time that C has one of its own.
+TEST(DetourMessages, ShowTheProtectionOfAClassTypeToMergedDetoursToo)
+{
+    DetourLab lab;
+    ConfigureAll(lab, DsteModelConfig{});
+    LinkTap tap(lab, "E", "C");
+    Dictate(lab["A"], {"10.0.4.1", "10.0.4.2", "10.0.6.1", "10.0.6.2", "10.0.3.1", "10.0.3.2"});
+    LspSpec spec = DetourLab::Spec();
+    spec.kbits = 100;
+    spec.classType = 1;
+    lab.lsp = lab["A"].tem.Create(spec);
+    lab.RunFor(5s);
+    EXPECT_EQ(lab["A"].tem.RecordedProtection(lab.lsp), "10.0.1.1 0x0D, 10.0.2.1 0x0D, 10.0.3.1 0x05");
+    EXPECT_NE(tap.Last("C", RSVP_MSG_RESV).Object(kRroClass).find("01080a00 03012005"), std::string::npos);
+}
+
+TEST(DetourMessages, AreWithdrawnByOneRouterThatSwitchesThemOff)
+{
+    DetourLab lab;
+    lab.BringUp();
+    Configure(lab["B"], GlobalConfig{});
+    lab.RunFor(1s);
+    EXPECT_EQ(lab["A"].tem.RecordedProtection(lab.lsp), "10.0.1.1 0x09, 10.0.3.1 0x01");
+    Configure(lab["E"], GlobalConfig{});
+    lab.RunFor(1s);
+    EXPECT_EQ(lab["A"].tem.RecordedProtection(lab.lsp), "");
+    EXPECT_EQ(lab["E"].Master().Local()->model.totalPsbCount, 0u);
+}
+
 TEST(DetourMessages, NameEveryPlrInOrder)
 {
     DetourLab lab;
@@ -297,6 +354,20 @@ TEST(DetourSearch, AnnouncesTheProtectionThatWasComputed)
     Configure(lab["A"], TeSiteConfig{.srlg = TeSiteConfig::kPrefer});
     lab.RunFor(2500ms);
     EXPECT_EQ(lab["A"].tem.RecordedProtection(lab.lsp).substr(0, 13), "10.0.1.1 0x01");
+}
+
+TEST(DetourSearch, RefusesAFinalPathByAnotherHop)
+{
+    DetourLab lab;
+    lab.Between("B", "E").Down();
+    const Queries queries(lab, "A");
+    lab["A"].cspf.RefuseNext(PathComputation::kNoPath); // so B's detour is there first
+    Dictate(lab["A"], {"10.0.4.1", "10.0.4.2", "10.0.7.1", "10.0.7.2"});
+    Dictate(lab["A"], {"10.0.1.1", "10.0.1.2"});
+    lab.BringUp();
+    EXPECT_EQ(queries.types, "6 4 ");
+    EXPECT_EQ(lab.Detours(), "BAED CED");
+    EXPECT_EQ(MainXcOf(lab["A"])->DetourState, RSVP_DETOUR_STATE_IDLE);
 }
 
 // As on a new master, which has the state but neither the query nor the timer.
