@@ -1,5 +1,6 @@
-// Speed of the data model by the number of LSPs that an instance holds, and the memory that each takes. A look-up and
-// the life of an LSP must cost hardly more among 100,000 LSPs than among 1,000.
+// Speed of the data model by the number of LSPs that an instance holds. A look-up and the life of an LSP must take
+// hardly more instructions among 100,000 LSPs than among 1,000; their time grows with the cache misses. The memory of a
+// whole LSP is measured by rsvp_scale.
 //   build/release/rsvp_bench --benchmark_filter=Model
 //   bench/model_instructions.sh build/release     counts instructions, which no other load disturbs
 #include <memory>
@@ -48,22 +49,22 @@ class Instance
         scope.emplace(*component);
         RSVP_IFENTRY_S *ifEntry = nullptr;
         RSVP_CreateIfEntry(1, &ifEntry, local);
-        uint32_t before = QOD_MemUserSizeGet(local->frame.memHandles[RSVP_MEM_SIGNAL]);
         for (uint32_t i = 0; i < count; i++)
             Add(i);
-        bytes = QOD_MemUserSizeGet(local->frame.memHandles[RSVP_MEM_SIGNAL]) - before;
     }
     ~Instance() { component->Kill(); }
 
     static RSVP_S2L_LEAF_KEY_S Key(uint32_t i)
     {
+        constexpr uint32_t kTunnelsPerDestination = 64;
+        const uint32_t destination = kEgress + i / kTunnelsPerDestination;
         return {.cType = RSVP_SESSION_P2P,
-                .tunnelId = static_cast<uint16_t>(i),
+                .tunnelId = static_cast<uint16_t>(i % kTunnelsPerDestination),
                 .lspId = 1,
-                .destination = kEgress,
-                .sender = i >> 16,
-                .tunnelExtId = i >> 16,
-                .subLsp = {.leafDest = kEgress}};
+                .destination = destination,
+                .sender = 1,
+                .tunnelExtId = 1,
+                .subLsp = {.leafDest = destination}};
     }
 
     struct Lsp {
@@ -156,7 +157,7 @@ class Instance
     std::optional<Component::Scope> scope;
     RSVP_LOCAL_DATA_S *local = nullptr;
     uint32_t count;
-    uint32_t bytes = 0;
+    uint64_t lookUps = 0;
 };
 } // namespace
 
@@ -164,7 +165,8 @@ class Instance
 [[gnu::noinline]] static void MeasuredLookUps(Instance &instance)
 {
     for (uint32_t i = 0; i < kOps; i++) {
-        const RSVP_S2L_LEAF_KEY_S key = Instance::Key(i * 7919 % instance.count); // never the same one twice
+        constexpr uint64_t kPrimeStride = 2654435761; // every LSP has its turn before one comes again
+        const auto key = Instance::Key(static_cast<uint32_t>(instance.lookUps++ * kPrimeStride % instance.count));
         benchmark::DoNotOptimize(RSVP_GetPsbByLeafKey(&key, instance.local));
     }
 }
@@ -182,9 +184,9 @@ static void ModelLookUp(benchmark::State &state)
     for (auto _ : state)
         MeasuredLookUps(instance);
     state.SetItemsProcessed(state.iterations() * kOps);
-    state.counters["bytesPerLsp"] = static_cast<double>(instance.bytes) / instance.count;
 }
 BENCHMARK(ModelLookUp)->Arg(1000)->Arg(100000);
+BENCHMARK(ModelLookUp)->Arg(1000000)->Iterations(2000); // fixed, or the 4 GB would be built several times
 
 static void ModelCreateAndDelete(benchmark::State &state)
 {

@@ -1,9 +1,12 @@
 #include "platform/log.h"
 
 #include <algorithm>
-#include <cstdarg>
+#include <cctype>
+#include <charconv>
+#include <concepts>
 #include <cstring>
 
+#include "platform/number.h"
 #include "platform/sim/host.h"
 #include "platform/sim/log.h"
 #include "platform/sim/registry.h"
@@ -12,22 +15,18 @@ namespace
 {
 constexpr uint32_t kAllRouters = 0; // the number under which the sink is registered
 
-[[gnu::format(printf, 2, 3)]] void Append(std::string &text, const char *format, ...)
+// Not by printf, which would be a fifth of a switch to the bypass.
+void AppendNumber(std::string &text, std::integral auto number, int base = 10)
 {
-    char piece[64]; // the longest number
-    va_list args;
-    va_start(args, format);
-    const int length = std::vsnprintf(piece, sizeof(piece), format, args);
-    va_end(args);
-    if (length > 0)
-        text.append(piece, std::min(static_cast<size_t>(length), sizeof(piece) - 1));
+    char digits[sizeof("-9223372036854775808")];
+    text.append(digits, std::to_chars(digits, std::end(digits), number, base).ptr);
 }
 
 void AppendAddress(std::string &text, uint64_t address)
 {
-    Append(text, "%u.%u.%u.%u", static_cast<unsigned>(address >> 24 & 0xFF),
-           static_cast<unsigned>(address >> 16 & 0xFF), static_cast<unsigned>(address >> 8 & 0xFF),
-           static_cast<unsigned>(address & 0xFF));
+    char dotted[sizeof("255.255.255.255")];
+    QOD_IpAddrToStr(static_cast<uint32_t>(address), dotted);
+    text += dotted;
 }
 
 // One conversion of a format, taken apart.
@@ -56,7 +55,7 @@ Conversion ParseConversion(const char *at)
         char kind;
     } kNamed[] = {{"_T_4", 'a'}, {"_ipv4", 'a'}, {"_VSID", 'v'}};
     for (const auto &named : kNamed)
-        if (std::strncmp(at, named.name, std::strlen(named.name)) == 0)
+        if (*at == '_' && std::strncmp(at, named.name, std::strlen(named.name)) == 0)
             return {.kind = named.kind, .precision = std::string::npos, .end = at + std::strlen(named.name)};
 
     Conversion result{.precision = std::string::npos};
@@ -86,14 +85,15 @@ bool AppendValue(std::string &out, const Conversion &conversion, const LogValue 
     } else if (value.kind == LogValue::ADDRESS) {
         AppendAddress(text, value.number);
     } else if (conversion.kind == 'x') {
-        Append(text, "%lx", value.number);
+        AppendNumber(text, value.number, 16);
     } else if (conversion.kind == 'X') {
-        Append(text, "%lX", value.number);
+        AppendNumber(text, value.number, 16);
+        std::ranges::transform(text, text.begin(), [](char digit) { return static_cast<char>(std::toupper(digit)); });
     } else if (conversion.kind == 'd' || conversion.kind == 'i') { // a number of 32 bits keeps its sign
         const bool isWide = value.number > UINT32_MAX;
-        Append(text, "%ld", isWide ? static_cast<long>(value.number) : static_cast<int32_t>(value.number));
+        AppendNumber(text, isWide ? static_cast<long>(value.number) : static_cast<int32_t>(value.number));
     } else {
-        Append(text, "%lu", value.number);
+        AppendNumber(text, value.number);
     }
 
     if (text.size() < conversion.width) {
@@ -150,6 +150,7 @@ Loop::Time Now()
 std::string RenderLog(const char *format, std::span<const LogValue> values, bool *isMismatched)
 {
     std::string text;
+    text.reserve(128);
     size_t used = 0;
     bool isRight = true;
     bool isAfterValue = false; // values without a text between them run together otherwise
@@ -184,7 +185,7 @@ std::string RenderLog(const char *format, std::span<const LogValue> values, bool
         at = conversion.end;
     }
     if (used < values.size())
-        Append(text, " <%zu more>", values.size() - used);
+        text += " <" + std::to_string(values.size() - used) + " more>";
     if (isMismatched)
         *isMismatched = !isRight || used != values.size();
     return text;
@@ -259,7 +260,7 @@ void LogSink::Write(const LogSite &site, std::span<const LogValue> values)
     if (site.cid != 0)
         component = Registry::Find<Component>(IdKind::Cid, site.cid);
 
-    if (records.size() == kKept)
+    while (!records.empty() && records.size() >= mostRecords)
         records.pop_front();
     LogRecord &record = records.emplace_back();
     record.time = Now();

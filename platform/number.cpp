@@ -1,6 +1,7 @@
 #include "platform/number.h"
 
 #include <bit>
+#include <charconv>
 #include <cmath>
 #include <cstdio>
 #include <cstring>
@@ -39,7 +40,10 @@ void ZIB_Float2String(float value, char *buf, uint32_t size)
 
 void QOD_IpAddrToStr(uint32_t addr, char *buf)
 {
-    std::snprintf(buf, 16, "%u.%u.%u.%u", addr >> 24, addr >> 16 & 0xFF, addr >> 8 & 0xFF, addr & 0xFF);
+    for (int shift = 24; shift >= 0; shift -= 8) {
+        buf = std::to_chars(buf, buf + 3, addr >> shift & 0xFF).ptr;
+        *buf++ = shift != 0 ? '.' : '\0';
+    }
 }
 
 // The sum is the same in either byte order (RFC 1071 2.B), so whole words are added as they lie in memory.

@@ -2,7 +2,6 @@
 // the processor's caches as it would in a router. Every round measures all four costs in turn; the figures are medians.
 #include <algorithm>
 #include <cstring>
-#include <functional>
 #include <map>
 #include <random>
 
@@ -114,11 +113,6 @@ Nanoseconds TimeFloor(Floor &floor, const std::vector<Arrivals> &bursts)
     return total;
 }
 
-template <class Figure> double Median(std::vector<Round> rounds, Figure figure)
-{
-    std::ranges::sort(rounds, {}, figure);
-    return std::invoke(figure, rounds[rounds.size() / 2]);
-}
 } // namespace
 
 uint32_t MeasureCost(uint32_t lspCount)

@@ -2,6 +2,7 @@
 //
 //     rsvp_scale hold N      memory, and the longest dispatch, while N LSPs come, stay and go
 //     rsvp_scale cost N      processor time of a refresh, a summary refresh and a set-up
+//     rsvp_scale switch N    processor time to move N LSPs onto their bypass tunnel
 //
 // It prints "name: value" lines, and fails when an LSP was lost or an assertion reported.
 #include <charconv>
@@ -13,12 +14,18 @@
 #include "scheduler/rsvp_sch_init.h"
 #include "scheduler/rsvp_sch_recv.h"
 
-static constexpr uint32_t kMostLsps = 1'040'000; // a label has 20 bits
+static constexpr uint32_t kMostLabels = 1'040'000; // they have 20 bits
+static constexpr uint32_t kMostTunnels = 65'000;   // of one ingress
 
 static constexpr struct {
-    std::string_view name;
+    const char *name;
     uint32_t (*measure)(uint32_t lspCount);
-} kModes[] = {{"hold", MeasureHold}, {"cost", MeasureCost}};
+    uint32_t mostLsps;
+} kModes[] = {
+    {"hold", MeasureHold, kMostLabels},
+    {"cost", MeasureCost, kMostLabels},
+    {"switch", MeasureSwitch, kMostTunnels},
+};
 
 static bool isReported;
 
@@ -36,12 +43,12 @@ static void Report(const std::string &report)
     isReported = true;
 }
 
-// 0 when the text is no number of LSPs.
+// 0 when the text is no number.
 static uint32_t ParseCount(std::string_view text)
 {
     uint32_t count = 0;
     const bool isNumber = std::from_chars(text.begin(), text.end(), count).ptr == text.end();
-    return isNumber && count <= kMostLsps ? count : 0;
+    return isNumber ? count : 0;
 }
 
 int main(int argc, char **argv)
@@ -50,12 +57,13 @@ int main(int argc, char **argv)
     Lab::onReport = Report;
     const uint32_t lspCount = argc == 3 ? ParseCount(argv[2]) : 0;
     for (const auto &mode : kModes) {
-        if (lspCount == 0 || mode.name != argv[1])
+        if (lspCount == 0 || lspCount > mode.mostLsps || std::string_view(argv[1]) != mode.name)
             continue;
         const uint32_t lost = mode.measure(lspCount);
         PrintFigure("lost", lost);
         return lost != 0 || isReported ? 1 : 0;
     }
-    std::fprintf(stderr, "usage: rsvp_scale hold|cost N      with N from 1 to %u LSPs\n", kMostLsps);
+    for (const auto &mode : kModes)
+        std::fprintf(stderr, "usage: rsvp_scale %-6s N    with N from 1 to %u LSPs\n", mode.name, mode.mostLsps);
     return 2;
 }

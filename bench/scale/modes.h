@@ -1,8 +1,18 @@
 // The measurements of rsvp_scale. Each prints its figures and returns how many LSPs it has lost.
 #pragma once
+#include <algorithm>
 #include <cstdint>
+#include <functional>
+#include <vector>
 
 uint32_t MeasureHold(uint32_t lspCount);
 uint32_t MeasureCost(uint32_t lspCount);
+uint32_t MeasureSwitch(uint32_t lspCount);
 
 void PrintFigure(const char *name, double value, int decimals = 0);
+
+template <class Round, class Figure> double Median(std::vector<Round> rounds, Figure figure)
+{
+    std::ranges::sort(rounds, {}, figure);
+    return std::invoke(figure, rounds[rounds.size() / 2]);
+}

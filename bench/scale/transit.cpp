@@ -39,6 +39,7 @@ Transit::Transit(uint32_t lspCount)
     : lab("R", {.isAtWork = false, .isConfigured = false, .isRecorded = false}), router(lab["R"]),
       shuffled(Shuffled(lspCount)), known(lspCount), numberById(size_t{4} * lspCount)
 {
+    lab.world.log.mostRecords = 1; // each is still formatted
     for (uint32_t neighbour = 0; neighbour < kNeighbours; neighbour++)
         AddNeighbour(neighbour);
     StoreConfiguration(router);

@@ -12,6 +12,7 @@
 #include "basic/model/rsvp_bas_data_route.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_type_maintain.h"
+#include "platform/number.h"
 
 static constexpr RSVP_SOURCE_S kSource{1152, "rsvp_cor_lsp_path"};
 
@@ -20,16 +21,17 @@ static constexpr uint32_t kMaxRecords = 100; // in one period of the timer
 
 bool RSVP_AppendRouteItem(char *text, uint32_t size, uint32_t value, bool isAddress)
 {
-    char item[sizeof("255.255.255.255 ")];
+    char item[sizeof("255.255.255.255")];
     if (isAddress)
-        snprintf(item, sizeof(item), RSVP_DOTTED_FMT " ", RSVP_DOTTED_ARGS(value));
+        QOD_IpAddrToStr(value, item);
     else
-        snprintf(item, sizeof(item), "%u ", value);
+        snprintf(item, sizeof(item), "%u", value);
     size_t used = strlen(text);
     size_t length = strlen(item);
-    if (used + length >= size)
+    if (used + length + 1 >= size)
         return false;
-    memcpy(text + used, item, length + 1);
+    memcpy(text + used, item, length);
+    memcpy(text + used + length, " ", sizeof(" "));
     return true;
 }
 

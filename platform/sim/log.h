@@ -44,6 +44,7 @@ class LogSink
 {
   public:
     static constexpr size_t kKept = 10000; // records, and packets too
+    size_t mostRecords = kKept;            // for a measurement, which would otherwise time the growth of this store
 
     LogSink(); // for all routers of the process, until it goes
     ~LogSink();
