@@ -1,5 +1,6 @@
 // One LSP with three detours under a seeded course of failures. After every step the model of each router holds; when
 // the network is whole again so is the protection, and a teardown leaves nothing.
+#include <algorithm>
 #include <gtest/gtest.h>
 
 #include <cstdio>
