@@ -107,6 +107,21 @@ std::string TraceLsp(Lab &lab, const Lsp &lsp)
     return sender->node->name + (xc ? Tracer{lab, lsp}.Switch(ingress, *xc, {}, 0) : " | no cross-connect");
 }
 
+std::string TraceBackup(Lab &lab, LabRouter &plr, const Lsp &lsp)
+{
+    const CrossConnect *xc = plr.lsc.Find(lsp);
+    if (!xc)
+        return "";
+    CrossConnect switched = *xc;
+    switched.isOnDetour = xc->detour.has_value();
+    std::erase_if(switched.outs, [](const OutSegment &out) { return !out.bypass; });
+    for (OutSegment &out : switched.outs)
+        out.bypass->isInUse = true;
+    if (!switched.isOnDetour && switched.outs.empty())
+        return "";
+    return plr.Name() + Tracer{lab, lsp}.Switch(plr, switched, {}, 0);
+}
+
 std::string TraceLspBack(Lab &lab, const Lsp &lsp)
 {
     const Interface *egress = lab.world.network.Owner(lsp.destination);

@@ -5,6 +5,7 @@
 #include "lab/lsp.h"
 
 class Lab;
+struct LabRouter;
 
 // Each router with the labels that the packet brings, the outer one first, or where and why it is lost:
 //     A > B 2000 > C 3                      implicit null
@@ -12,6 +13,9 @@ class Lab;
 //     A > B 2000 (> C 3000) (> D 4000)      a tree; '*' marks a bud
 //     A > B 2000 | link down
 std::string TraceLsp(Lab &lab, const Lsp &lsp);
+
+// The same from a PLR on, as if it had switched to its bypass or detour. Empty when it has nothing to switch to.
+std::string TraceBackup(Lab &lab, LabRouter &plr, const Lsp &lsp);
 
 // The reverse direction of a bidirectional LSP: "C > B 2000 > A 1000".
 std::string TraceLspBack(Lab &lab, const Lsp &lsp);

@@ -53,6 +53,14 @@ static uint8_t BypassState(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     return isWholeBranch ? RSVP_LSC_FRR_SWITCH : RSVP_LSC_FRR_PARTLY_IN_USE;
 }
 
+// The leaf has yet to follow its branch to another bypass, and the label controller will hear nothing when it does.
+static bool IsBehindItsBranch(const RSVP_PSB_S *psb)
+{
+    const RSVP_OUT_BRANCH_S *branch = psb->outBranch;
+    return RSVP_IsP2mp(psb) && !RSVP_IsPlrInUse(psb) && branch && branch->BindingId != 0 &&
+           branch->BindingId != psb->frrInfo->bindingId;
+}
+
 uint32_t RSVP_HA_FillLsciBatchUpdateLspTlv(RSVP_WRITER_S &out, const RSVP_LSCI_XC_S &xc, RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_PSB_S *psb = xc.psb;
@@ -64,7 +72,7 @@ uint32_t RSVP_HA_FillLsciBatchUpdateLspTlv(RSVP_WRITER_S &out, const RSVP_LSCI_X
                RSVP_LSCI_TRACE_ARGS(psb->leafKey));
     auto tlv = RSVP_BeginPeerTlv(out, TLV_LSCI_BATCH_UPDATE_LSP);
     EncCrossConnect(out, xc, local);
-    if (psb->frrInfo && psb->frrInfo->bypassKey.destination != 0)
+    if (psb->frrInfo && psb->frrInfo->bypassKey.destination != 0 && !IsBehindItsBranch(psb))
         RSVP_EncTlvFrrInfo(out, psb, BypassState(psb, local));
     return out.ok ? RSVP_OK : RSVP_ERR;
 }

@@ -356,6 +356,8 @@ uint32_t RSVP_EncLscUpdateTlvFormmgr(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_D
                                                     : RSVP_GetPsbDownStreamNbrNode(psb, &entry.nbrKey, local)};
     if (!xc.downNode)
         return DropWithoutNode(local);
+    if (!psb->outBranch && !RSVP_IsDetourNode(xc.downNode)) // a ResvTear has taken its out-segment meanwhile
+        return MMGR_NOTHING_TO_SEND;
     auto write = [&](RSVP_WRITER_S &out) { RSVP_EncTlvUpdateMsg(out, xc, entry.updateKind, local); };
     return Append(msg, write, local);
 }

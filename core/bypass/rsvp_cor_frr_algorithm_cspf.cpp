@@ -324,8 +324,7 @@ uint32_t RSVP_CheckIfBindAddressCalcSuccess(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *
     return !isFound;
 }
 
-// The first label that the RRO holds after this address, or RSVP_NONE.
-static uint32_t LabelRecordedAt(const RSVP_RRO_INFO_S *rro, uint32_t address, RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_LabelRecordedAt(const RSVP_RRO_INFO_S *rro, uint32_t address, RSVP_LOCAL_DATA_S *local)
 {
     uint32_t at = 0;
     if (!rro || RSVP_CalcHopBeforeMp(rro, address, &at, local) != RSVP_OK)
@@ -348,7 +347,7 @@ uint32_t RSVP_CalcMpLabel(const RSVP_CHECK_RESULT_S *hops, RSVP_PSB_S *psb, cons
     }
     for (uint32_t i = 1; hops && i < hops->count; i++) {
         if (hops->entries[i].routerId == bind->mergePoint) {
-            bind->mergePointLabel = LabelRecordedAt(psb->resvRro, hops->entries[i].ifAddr, local);
+            bind->mergePointLabel = RSVP_LabelRecordedAt(psb->resvRro, hops->entries[i].ifAddr, local);
             return bind->mergePointLabel != RSVP_NONE ? RSVP_OK : RSVP_ERR;
         }
     }

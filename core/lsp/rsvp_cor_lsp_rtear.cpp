@@ -23,6 +23,7 @@
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_act_outcome.h"
 #include "core/lsp/rsvp_cor_act_tc.h"
+#include "core/path/rsvp_cor_ptear.h"
 #include "core/path/rsvp_cor_ptear_queue.h"
 #include "core/resv/rsvp_cor_rtear.h"
 #include "include/rsvp_assert.h"
@@ -184,6 +185,10 @@ uint32_t RSVP_CoreProcS2LResvTearMsg(RSVP_LSP_NODE_S *lsp, const RSVP_S2L_SUB_LS
     psb->downReason = tear.downReason;
     RSVP_ClearLspMsgQueue(RSVP_MSG_RESVTEAR, lsp->session, lsp->lspId, key, sender, local);
     uint32_t ret = PassUpstream(psb, msg, local);
+    // The Path of a PLR finds its leaf only while the MP is in use, and so does its time-out: nothing else would end
+    // it.
+    if (RSVP_IsP2mp(psb) && RSVP_IsBypassMpInUse(psb))
+        return RSVP_PathTearPsb(&psb, nullptr, local);
     psb = LeaveBypass(psb, local);
     if (!psb)
         return RSVP_OK;

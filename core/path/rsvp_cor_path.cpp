@@ -413,7 +413,9 @@ static uint32_t DeleteForRecreation(RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, R
     if (psb->InIfIndex != msg->inIfIndex && !RSVP_IsGmpls(psb)) {
         if (RSVP_AnyNull({RSVP_FindIfEntry(psb->InIfIndex, local), RSVP_FindIfEntry(msg->inIfIndex, local)}))
             return RSVP_ERR;
-        RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_RECV, psb, nullptr, nullptr, local);
+        // A PSB that only detours pass has no previous hop, and any cache would be taken for its own.
+        if (psb->PrevHopAddr != 0 && psb->PrevHopAddr != msg->path.hop.address)
+            RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_RECV, psb, nullptr, nullptr, local);
         RSVP_CountUp(local->path.recreatedOtherIf);
     }
     RSVP_CountUp(local->path.recreatedPsb);

@@ -208,11 +208,15 @@ uint32_t RSVP_MoveMpUpstream(const RSVP_COMM_MSG_S *path, RSVP_PSB_S *psb, RSVP_
     if (!linked)
         return RSVP_FAIL("Faild to add psb onto new neighbor while MP_INUSE.");
 
-    // Their caches are found by the old sender, so they go before that changes.
+    // Their caches are found by the old sender, so they go before that changes. When the bypass only ends at another
+    // interface, the Path in hand is in that very cache, and nothing else times the LSP.
+    RSVP_FRR_INFO_S *frr = psb->frrInfo;
+    psb->isPathCacheKept = RSVP_IsMpInUse(psb) && frr->mpPrevHopAddr == key.nbrAddr &&
+                           frr->mpSender.sender == path->path.senderTemplate.sender;
     for (RSVP_PSB_NBR_NODE_S &node : psb->upNbrTree)
         if (&node != linked)
             RSVP_DeleteUpStreamNbr(psb, &node, local);
-    RSVP_FRR_INFO_S *frr = psb->frrInfo;
+    psb->isPathCacheKept = 0;
     frr->mpSender = path->path.senderTemplate;
     frr->mpInIfIndex = path->inIfIndex;
     frr->mpLocalAddr = key.localAddr;

@@ -4,12 +4,14 @@
 #include "core/resv/rsvp_cor_resv_s2l.h"
 
 #include <cstdio>
+#include <utility>
 
 #include "basic/bypass/rsvp_bas_frr_route.h"
 #include "basic/codec/rsvp_bas_decode_pathmsg.h"
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/distributed/rsvp_bas_dix_cause.h"
 #include "basic/interface/rsvp_bas_data_if.h"
+#include "basic/label/rsvp_bas_mmgr_lsc.h"
 #include "basic/maintain/rsvp_bas_event_log.h"
 #include "basic/model/rsvp_bas_data_branch.h"
 #include "basic/model/rsvp_bas_data_key.h"
@@ -21,6 +23,7 @@
 #include "basic/model/rsvp_bas_data_teardown.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/backup/rsvp_cor_ha_rbackup_nbr.h"
+#include "core/bypass/rsvp_cor_frr_ack.h"
 #include "core/detour/rsvp_cor_detour_frr.h"
 #include "core/detour/rsvp_cor_detour_recv.h"
 #include "core/detour/rsvp_cor_detour_resv.h"
@@ -253,6 +256,15 @@ static void DeleteLeavesUnderOldLabel(RSVP_PSB_S *psb, uint32_t label, RSVP_LOCA
     }
 }
 
+// An MP that has set the LSP up anew has another label for it, and gives the old one to the next LSP that comes.
+static void FollowMergePointLabel(RSVP_PSB_S *psb, uint32_t label, RSVP_LOCAL_DATA_S *local)
+{
+    if (std::exchange(psb->frrInfo->mergePointLabel, label) == label)
+        return;
+    RSVP_SendFrrXcRequest(psb, RSVP_LSC_FRR_SWITCH, local);
+    RSVP_HA_RealBkpUpdateLsp(psb, local);
+}
+
 uint32_t RSVP_CheckAndFillOutBranchLabel(RSVP_PSB_S *psb, const RSVP_LABEL_S *label, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, label, local}) || RSVP_AnyNull({psb->lsp, psb->outBranch}))
@@ -260,6 +272,8 @@ uint32_t RSVP_CheckAndFillOutBranchLabel(RSVP_PSB_S *psb, const RSVP_LABEL_S *la
     const RSVP_OUT_BRANCH_S *branch = psb->outBranch;
     if (RSVP_IsGmpls(psb) && !RSVP_IsEgress(psb) && branch->LabelToDownstream != label->label)
         return RefuseAsymmetricLabel(psb, label->label, local);
+    if (RSVP_IsBypassInUse(psb))
+        FollowMergePointLabel(psb, label->label, local);
     if (branch->key.label == label->label)
         return RSVP_OK;
     if (branch->key.label != RSVP_NONE) // while the LSP is repaired, the label is that of the merge point

@@ -3,16 +3,21 @@
 #include "core/resv/rsvp_cor_resv_store.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "basic/bypass/rsvp_bas_bypass.h"
 #include "basic/bypass/rsvp_bas_frr.h"
 #include "basic/cspf/rsvp_bas_cspf.h"
 #include "basic/cspf/rsvp_bas_mmgr_cspf.h"
+#include "basic/label/rsvp_bas_mmgr_lsc.h"
 #include "basic/model/rsvp_bas_data_del.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
+#include "core/bypass/rsvp_cor_frr_ack.h"
+#include "core/bypass/rsvp_cor_frr_algorithm_cspf.h"
 #include "core/bypass/rsvp_cor_frr_bind.h"
+#include "core/bypass/rsvp_cor_frr_unbind.h"
 #include "core/resv/rsvp_cor_resv_mtu.h"
 #include "core/resv/rsvp_cor_resv_send.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
@@ -86,6 +91,29 @@ static void StartFirstBinding(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     RSVP_StartFrrBinding(psb, local);
 }
 
+// The label that the RRO holds for an MP beyond the next hop (RFC 4090 6.4.1); RSVP_NONE without either.
+static uint32_t RecordedMpLabel(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_FRR_INFO_S *frr = psb->frrInfo;
+    if (!RSVP_IsFacilityProtected(psb) || !RSVP_IsBound(psb) || (frr->protectType & RSVP_PROTECT_NODE) == 0 ||
+        RSVP_IsPlrInUse(psb))
+        return RSVP_NONE;
+    return RSVP_LabelRecordedAt(psb->resvRro, frr->mergePoint, local);
+}
+
+// Only the RRO tells that the MP has set the LSP up anew, or that a repair further on has left it out. Its old label
+// goes to the next LSP that comes.
+static void FollowMergePoint(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    const uint32_t label = RecordedMpLabel(psb, local);
+    if (label == RSVP_NONE) {
+        RSVP_UnbindByPsb(&psb, true, local);
+        RSVP_StartFrrBinding(psb, local);
+    } else if (std::exchange(psb->frrInfo->mergePointLabel, label) != label && !psb->frrInfo->isXcPending) {
+        RSVP_SendFrrXcRequest(psb, RSVP_LSC_FRR_UPDATE, local);
+    }
+}
+
 static void ReviewProtection(RSVP_PSB_S *psb, bool isFirstRro, RSVP_LOCAL_DATA_S *local)
 {
     static constexpr uint8_t kNodeProtected = RSVP_RRO_PROTECTION_AVAILABLE | RSVP_RRO_NODE_PROTECTION;
@@ -111,6 +139,7 @@ uint32_t RSVP_UpdateResvRRO(RSVP_S2L_FLOW_NODE_S *s2l, RSVP_PSB_S *psb, bool *is
     RSVP_TRACE(RSVP_DBG_RESV, "Rro change.\r\n");
     *isChanged = true;
     bool isFirstRro = !psb->resvRro;
+    bool wasMpRecorded = RecordedMpLabel(psb, local) != RSVP_NONE;
     if (psb->resvRro)
         RSVP_FreeRroInfo(&psb->resvRro);
     psb->resvRro = s2l->rro;
@@ -121,6 +150,8 @@ uint32_t RSVP_UpdateResvRRO(RSVP_S2L_FLOW_NODE_S *s2l, RSVP_PSB_S *psb, bool *is
 
     if (RSVP_IsIngress(psb))
         ReportSoftPreemption(psb, local);
+    if (wasMpRecorded)
+        FollowMergePoint(psb, local);
     ReviewProtection(psb, isFirstRro, local);
     return RSVP_OK;
 }

@@ -400,12 +400,20 @@ static std::vector<Lsp> LspsOf(const TunnelManager &tem, uint16_t tunnel)
     return lsps;
 }
 
+// What a tunnel manager drops without a word stays until a second batch leaves it out, an hour later.
+static bool TakesOrders(const LabRouter &router)
+{
+    return router.tem.IsRegistered();
+}
+
 void RandomNetwork::DeleteTunnel()
 {
     if (tunnels.empty())
         return;
     std::swap(AnyOf(tunnels), tunnels.back());
     const Tunnel &tunnel = tunnels.back();
+    if (!TakesOrders(*tunnel.ingress))
+        return;
     Tell("delete tunnel " + std::to_string(tunnel.first.tunnel) + " ");
     for (const Lsp &lsp : LspsOf(tunnel.ingress->tem, tunnel.first.tunnel))
         tunnel.ingress->tem.Delete(lsp);
@@ -436,6 +444,8 @@ void RandomNetwork::ChangeTree()
     const Tunnel &tree = *AnyOf(trees);
     const Way &way = AnyOf(tree.ways);
     TunnelManager &tem = tree.ingress->tem;
+    if (!TakesOrders(*tree.ingress))
+        return;
     const bool isLeaf = tem.LeavesOf(tree.first).contains(way.back()->sim.node.routerId);
     Tell((isLeaf ? "prune tunnel " : "graft tunnel ") + std::to_string(tree.first.tunnel) + " " + Names(way));
     if (isLeaf)
@@ -466,7 +476,7 @@ void RandomNetwork::ChangeBypass()
 {
     LabRouter &plr = AnyRouter();
     BypassManager &bypasses = plr.tem.bypasses;
-    if (bypasses.Tunnels().empty())
+    if (bypasses.Tunnels().empty() || !TakesOrders(plr))
         return;
     const BypassTunnel &bypass = AnyOf(bypasses.Tunnels()).second;
     const uint16_t tunnel = bypass.lsp.tunnel;

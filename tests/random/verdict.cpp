@@ -5,6 +5,7 @@
 #include "basic/model/rsvp_bas_data_query.h"
 #include "include/rsvp_local.h"
 #include "include/rsvp_object.h"
+#include "include/rsvp_type_cache.h"
 #include "include/rsvp_type_lsp.h"
 #include "include/rsvp_type_psb.h"
 #include "include/rsvp_type_session.h"
@@ -67,6 +68,16 @@ std::string LspsThatAreDown(Lab &lab, const Traces &traces)
     return faults;
 }
 
+std::string BackupsThatLeadNowhere(Lab &lab, LabRouter &plr, const Traces &traces)
+{
+    std::string faults;
+    for (const auto &[lsp, trace] : traces)
+        if (const std::string backup = TraceBackup(lab, plr, lsp);
+            backup.find('|') != std::string::npos && trace.find('|') == std::string::npos)
+            faults += Line(plr, "the backup of " + lsp.Text() + " is broken: " + backup);
+    return faults;
+}
+
 bool MayBeDetour(const RSVP_PSB_S *psb)
 {
     return RSVP_IsOneToOneProtected(psb) || RSVP_HasObject(psb->pathObjects, RSVP_HAS_DETOUR);
@@ -103,12 +114,40 @@ std::string StateWithoutOwner(const LabRouter &router, const Traces &traces)
     return faults;
 }
 
+bool HasReceiveCache(const RSVP_TREE_S<RSVP_CACHE_S, RSVP_CACHE_KEY_S> &caches, const RSVP_PSB_S &psb)
+{
+    const bool hasOwnHop = (psb.inBranch || RSVP_IsP2mp(&psb)) && !RSVP_IsMpInUse(&psb) && !RSVP_IsGmpls(&psb);
+    for (const RSVP_CACHE_S &cache : caches)
+        if (cache.key.sender.lspId == psb.leafKey.lspId &&
+            cache.key.sender.subGroupId == psb.leafKey.subLsp.subGroupId &&
+            (!hasOwnHop || cache.key.hop.address == psb.PrevHopAddr))
+            return true;
+    return false;
+}
+
+// Soft state ends by the timer of its receive cache. Without one it would stay for ever if its neighbour fell silent
+// now.
+std::string StateWithoutLifetime(const LabRouter &router)
+{
+    std::string faults;
+    for (const RSVP_SESSIONENTRY_S &session : router.Master().Local()->model.sessionTree) {
+        if (RSVP_ListSize(session.msgQueue) != 0) // a tear may wait there
+            continue;
+        for (const RSVP_LSP_NODE_S &lsp : session.lspTree)
+            for (const RSVP_PSB_S &psb : lsp.psbTree)
+                if (!RSVP_IsIngress(&psb) && !HasReceiveCache(session.pathRecvTree, psb))
+                    faults += Line(router, "tunnel " + std::to_string(psb.leafKey.tunnelId) + " lsp " +
+                                               std::to_string(lsp.lspId) + " has path state without a lifetime");
+    }
+    return faults;
+}
+
 std::string Faults(Lab &lab)
 {
     const Traces traces = TraceAll(lab);
     std::string faults = LspsThatAreDown(lab, traces);
     for (const auto &router : lab.Routers())
-        faults += StateWithoutOwner(*router, traces);
+        faults += StateWithoutOwner(*router, traces) + BackupsThatLeadNowhere(lab, *router, traces);
     return faults;
 }
 
@@ -131,6 +170,7 @@ std::string BrokenRules(Lab &lab)
         Component::Scope scope(master);
         if (const std::string broken = CheckModel(master.Local()); !broken.empty())
             faults += Line(*router, broken);
+        faults += StateWithoutLifetime(*router);
     }
     for (const std::string &report : lab.TakeReports())
         faults += report + "\n";

@@ -7,8 +7,9 @@
 // At any time: the model checker is content, and neither an instance nor a peer has reported anything.
 std::string BrokenRules(Lab &lab);
 
-// Runs the clock. Within a time that soft state allows for, every wanted LSP is up by its labels and nothing is held
-// for any other; and then it stays so, without an error or a tear, for longer than a lifetime.
+// Runs the clock. Within a time that soft state allows for, every wanted LSP and each backup that it has is up by its
+// labels, and nothing is held for any other; and then it stays so, without an error or a tear, for longer than a
+// lifetime.
 std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh);
 
 // Runs the clock after everything has been deleted: nothing is left.
