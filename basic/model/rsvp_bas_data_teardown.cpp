@@ -176,7 +176,7 @@ static void TakeBindingOf(const RSVP_PSB_S *psb, RSVP_OUT_BRANCH_S *outBranch, R
 
 void RSVP_NotifyLscUnBindInfoWhenDeletePsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({psb, local}) || !psb->outBranch || RSVP_ListSize(psb->outBranch->psbList) < 2)
+    if (RSVP_AnyNull({psb, local}) || !psb->outBranch)
         return;
     RSVP_PSB_S *other = nullptr;
     RSVP_GetOtherPsbInSameOutBranch(psb, &other, local);
@@ -238,7 +238,7 @@ static void BecomeUnbound(RSVP_PSB_S *psb, uint32_t *isBindIdReleased, RSVP_LOCA
 {
     *isBindIdReleased = 1;
     RSVP_PSB_S *other = nullptr;
-    if (RSVP_ListSize(psb->outBranch->psbList) > 1)
+    if (RSVP_ListSize(psb->outBranch->psbList) != 0) // 'psb' has left it already
         RSVP_GetOtherPsbInSameOutBranch(psb, &other, local);
     if (other)
         AskFrr(other, RSVP_LSC_FRR_UNBIND, &local->label.frrUnbindFail, "Failed to send frr unbind msg to Lsc.", local);

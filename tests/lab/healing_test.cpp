@@ -139,6 +139,25 @@ TEST(Healing, ALeafThatLosesItsReservationAtAMergePointGoes)
     EXPECT_EQ(lab["C"].Master().Local()->model.totalPsbCount, 0u);
 }
 
+TEST(Healing, TheOnlyLeafThatOutlivesABypassInUseLosesItsBackup)
+{
+    Lab lab("A-B-C-D-F B-E-C");
+    EnableTrees(lab);
+    lab["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
+    const Lsp tree = lab["A"].tem.CreateTree(Protected({}), {{"F", "B-C-D"}});
+    lab.RunFor(10s);
+    lab.Between("B", "C").Down();
+    lab.RunFor(10s);
+    lab.Between("B", "C").Up();
+    lab.RunFor(1s);
+    lab["A"].tem.Graft(tree, {{"D", "B-C"}});
+    lab.RunFor(10s);
+    lab["B"].tem.bypasses.Delete(100);
+    lab.RunFor(10s);
+    EXPECT_TRUE(lab["A"].tem.IsUp(tree, "D"));
+    EXPECT_EQ(TraceBackup(lab, lab["B"], tree), "");
+}
+
 // The LSP from A to D runs over the bypass from B through E to C.
 class HealingRepair : public testing::Test
 {

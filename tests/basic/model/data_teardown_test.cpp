@@ -109,7 +109,7 @@ TEST_F(DataTeardown, TellsWhatALeavingBlockChangesOfTheBinding)
     }
 }
 
-TEST_F(DataTeardown, ABranchThatLosesItsBindingToTheLastBlockAsksForNothing)
+TEST_F(DataTeardown, ABranchThatLosesItsBindingIsUnboundAlsoWithOnePsbLeft)
 {
     RSVP_PSB_S *leaving = AddBound(1, 7);
     AddBound(2, 0);
@@ -117,7 +117,7 @@ TEST_F(DataTeardown, ABranchThatLosesItsBindingToTheLastBlockAsksForNothing)
     RSVP_ListRemove(leaving->outBranch->psbList, leaving);
     uint32_t isReleased = 0;
     RSVP_NotifyLscUpdateBindInfoWhenDeletePsb(kBound, kUnbound, leaving, &isReleased, local);
-    EXPECT_EQ(TakeRequests(), "");
+    EXPECT_EQ(TakeRequests(), "unbind ");
     EXPECT_EQ(isReleased, 1u);
     RSVP_ListPushBack(leaving->outBranch->psbList, leaving);
 
