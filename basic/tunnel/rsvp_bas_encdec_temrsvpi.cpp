@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "basic/codec/rsvp_bas_decode_record.h"
+#include "basic/codec/rsvp_bas_encdec_fields.h"
 #include "basic/model/rsvp_bas_data_lsp.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/tunnel/rsvp_bas_encdec_gmpls.h"
@@ -452,7 +453,7 @@ uint32_t RSVP_DecTlvPathErr(const RSVP_PEER_TLV_S &tlv, RSVP_COMM_MSG_S *msg, RS
     RSVP_PATHERR_PART_S &pathErr = msg->pathErr;
     RSVP_P2P_LSP_KEY_S key;
     RSVP_READER_S in = RSVP_ReadTemLspKey(tlv, key);
-    RSVP_WireTemError(in, pathErr.errorSpec);
+    RSVP_WireErrorSpec(in, pathErr.errorSpec);
     if (!in.ok) {
         RSVP_TRACE(RSVP_DBG_RESVERR, "Error: Tlv Length %d is not enough!", tlv.length);
         return RSVP_ERR;

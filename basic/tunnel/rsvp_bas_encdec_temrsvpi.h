@@ -73,11 +73,3 @@ void RSVP_WireTemSubGroup(auto &io, auto &key)
     WIRE_SKIP(2);
     WIRE_U16(key.subGroupId);
 }
-
-void RSVP_WireTemError(auto &io, auto &error)
-{
-    WIRE_U32(error.node);
-    WIRE_U8(error.flags);
-    WIRE_U8(error.code);
-    WIRE_U16(error.value);
-}

@@ -2,6 +2,7 @@
 // P2MP LSP the leaf. The messages of the channel itself are never appended to another one.
 #include "basic/tunnel/rsvp_bas_encdec_temrsvpi_event.h"
 
+#include "basic/codec/rsvp_bas_encdec_fields.h"
 #include "basic/tunnel/rsvp_bas_encdec_gmpls.h"
 #include "basic/tunnel/rsvp_bas_encdec_temrsvpi.h"
 #include "basic/tunnel/rsvp_bas_encdec_temrsvpi_report.h"
@@ -40,13 +41,13 @@ static void WriteConfirmation(RSVP_WRITER_S &io, const RSVP_TEM_LSP_EVENT_S &eve
 
 static void WriteResvErr(RSVP_WRITER_S &out, const RSVP_TEM_LSP_EVENT_S &event)
 {
-    RSVP_WireTemError(out, event.error);
+    RSVP_WireErrorSpec(out, event.error);
     WriteLeaf(out, event);
 }
 
 static void WriteLspDown(RSVP_WRITER_S &io, const RSVP_TEM_LSP_EVENT_S &event)
 {
-    RSVP_WireTemError(io, event.error);
+    RSVP_WireErrorSpec(io, event.error);
     WIRE_U32(event.downReason.lsrId);
     WIRE_U32(event.downReason.ifAddr);
     WIRE_U32(event.downReason.code);
@@ -62,7 +63,7 @@ static void WritePathErr(RSVP_WRITER_S &out, const RSVP_TEM_LSP_EVENT_S &event)
 
 static void WriteNotify(RSVP_WRITER_S &out, const RSVP_TEM_LSP_EVENT_S &event)
 {
-    RSVP_WireTemError(out, event.error);
+    RSVP_WireErrorSpec(out, event.error);
     if (event.hasAdminStatus)
         RSVP_EncTlvGmplsAdminStatus(out, event.adminStatus);
 }

@@ -101,13 +101,6 @@ void Reconnect(DetourLab &lab)
     lab.RunFor(1s);
 }
 
-void ExpectNothingLeft(DetourLab &lab, Loop::Time within = 1s)
-{
-    lab["A"].tem.Delete(lab.lsp);
-    lab.RunFor(within);
-    EXPECT_EQ(Leftovers(lab), "");
-}
-
 } // namespace
 
 TEST(DetourTransit, KeepsTheOldHopUntilTheNewOneAnswers)
@@ -141,7 +134,7 @@ TEST(DetourTransit, KeepsTheOldHopUntilTheNewOneAnswers)
         lab.RunFor(32s);
         EXPECT_EQ(lab.Detours(), row.later);
         EXPECT_EQ(lab.Way(), "ABCD");
-        ExpectNothingLeft(lab);
+        ExpectCleanEnd(lab);
     }
 }
 
@@ -171,7 +164,7 @@ TEST(DetourTransit, MergesADetourThatMovesOntoTheHopOfAnother)
         lab.RunFor(100ms);
         EXPECT_EQ(lab.Detours(), "BEFD");
         EXPECT_EQ(toF.Last("E", RSVP_MSG_PATH).Object(RSVP_CLASS_DETOUR).substr(0, 4), "000c");
-        ExpectNothingLeft(lab, 2s);
+        ExpectCleanEnd(lab, 2s);
     }
 }
 
@@ -182,7 +175,7 @@ TEST(DetourTransit, RefusesADetourWhoseTtlIsSpent)
     lab.Route(Fork::kToF, 1);
     EXPECT_TRUE(Has(lab.Packets("B"), "E > B  PathErr  tunnel 1 lsp 1 error 1/2"));
     EXPECT_EQ(lab["E"].lsc.Dump(), "");
-    ExpectNothingLeft(lab);
+    ExpectCleanEnd(lab);
 }
 
 // C's detour runs back through B, and leaves that by the first hop of B's own.
@@ -210,7 +203,7 @@ TEST(DetourTransit, RefusesTheLspFromTheNeighbourOfADetour)
     EXPECT_TRUE(Has(lab.Packets("E"), "E > B  PathErr  tunnel 1 lsp 1 error 23/0"));
     EXPECT_FALSE(HasMainHalf(lab["E"]));
     EXPECT_EQ(lab.Detours(), "BED");
-    ExpectNothingLeft(lab);
+    ExpectCleanEnd(lab);
 }
 
 // A's detour is in use and crosses C, where the LSP finds it on its return.
@@ -254,7 +247,7 @@ TEST(DetourTransit, ForwardsOnWhenTheReturningLspIsRefused)
         row.spoil(lab["C"], false);
         lab.RunFor(2min);
         EXPECT_EQ(lab.Way(), "ABCD");
-        ExpectNothingLeft(lab);
+        ExpectCleanEnd(lab);
     }
 }
 
@@ -275,7 +268,7 @@ TEST(DetourMergePoint, HoldsTheLspForAsLongAsOneDetourFeedsIt)
     const std::string ladder = lab.Ladder("A");
     ASSERT_NE(ladder.find("B > A  ResvTear"), std::string::npos);
     EXPECT_EQ(ladder.find("B > A  Resv ", ladder.find("B > A  ResvTear")), std::string::npos) << ladder;
-    ExpectNothingLeft(lab);
+    ExpectCleanEnd(lab);
 }
 
 TEST(DetourMergePoint, TearsTheMergedDetourWithTheLsp)
@@ -285,7 +278,7 @@ TEST(DetourMergePoint, TearsTheMergedDetourWithTheLsp)
     lab.RunFor(1s);
     EXPECT_TRUE(Has(lab.Packets("C"), "C > E  ResvTear"));
     EXPECT_FALSE(lab["A"].tem.IsUp(lab.lsp));
-    ExpectNothingLeft(lab);
+    ExpectCleanEnd(lab);
 }
 
 TEST(DetourMergePoint, GivesTheLspUpWhenItsOnlyDetourMovesOn)
@@ -299,7 +292,7 @@ TEST(DetourMergePoint, GivesTheLspUpWhenItsOnlyDetourMovesOn)
                                  "01080a00 07022000"));
     EXPECT_FALSE(HasMainHalf(lab["C"]));
     EXPECT_TRUE(Has(lab.Packets("C"), "C > D  PathTear"));
-    ExpectNothingLeft(lab);
+    ExpectCleanEnd(lab);
 }
 
 // Only C believes the link to have failed: B's Path goes on unchanged.
@@ -355,7 +348,7 @@ TEST(DetourRecovery, FollowsATeLinkThatIsConfiguredAgain)
         lab.Between("E", "D").Down(); // neither depends on the detours any more
         lab.RunFor(1s);
         EXPECT_EQ(lab.Way(), "ABCD");
-        ExpectNothingLeft(lab);
+        ExpectCleanEnd(lab);
     }
 }
 
@@ -381,7 +374,7 @@ TEST(DetourRecovery, SurvivesWhatHappensWhileTheTrafficWaits)
         EXPECT_LT(ladder.find("B = lsc  update"), ladder.find("B = lsc  release")) << ladder; // traffic moves first
         const auto isSwitch = [](const LogRecord &record) { return record.id == 0x0906100F; };
         EXPECT_EQ(std::ranges::count_if(lab.world.log.Records(), isSwitch), 1);
-        ExpectNothingLeft(lab);
+        ExpectCleanEnd(lab);
     }
 }
 
@@ -408,7 +401,7 @@ TEST(DetourRecovery, WaitsForAConnectionThatHolds)
     lab.Between("B", "C").Up();
     lab.RunFor(1min);
     EXPECT_EQ(lab.Way(), "ABCD");
-    ExpectNothingLeft(lab);
+    ExpectCleanEnd(lab);
 }
 
 TEST(DetourConnection, IsAskedForSixTimesAndNeverAtTheCostOfTheLsp)

@@ -49,13 +49,6 @@ void ExpectProtected(DetourLab &lab, const std::string &detours = kAllProtected)
     EXPECT_EQ(CountOf(lab["A"].tem.RecordedProtection(lab.lsp), "0x"), 3u);
 }
 
-void ExpectCleanEnd(DetourLab &lab, Loop::Time within = 1s)
-{
-    lab["A"].tem.Delete(lab.lsp);
-    lab.RunFor(within);
-    EXPECT_EQ(Leftovers(lab), "");
-}
-
 void Isolate(DetourLab &lab, const char *name, bool isCut)
 {
     for (const auto &at : lab[name].sim.node.interfaces)

@@ -78,11 +78,6 @@ std::string BackupsThatLeadNowhere(Lab &lab, LabRouter &plr, const Traces &trace
     return faults;
 }
 
-bool MayBeDetour(const RSVP_PSB_S *psb)
-{
-    return RSVP_IsOneToOneProtected(psb) || RSVP_HasObject(psb->pathObjects, RSVP_HAS_DETOUR);
-}
-
 std::string StateWithoutOwner(const LabRouter &router, const Traces &traces)
 {
     std::string faults;
@@ -102,7 +97,7 @@ std::string StateWithoutOwner(const LabRouter &router, const Traces &traces)
             check("session", lsp);
         for (const RSVP_LSP_NODE_S &node : session.lspTree) {
             lsp.id = node.lspId;
-            if (const RSVP_PSB_S *psb = RSVP_TreeFirst(node.psbTree); psb && MayBeDetour(psb))
+            if (const RSVP_PSB_S *psb = RSVP_TreeFirst(node.psbTree); psb && RSVP_HasDetourHops(psb))
                 oneToOne.insert(lsp);
             check("state", lsp, oneToOne.contains(lsp));
         }

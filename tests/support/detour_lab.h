@@ -4,10 +4,12 @@
 //      \     \   /     /
 //       `------ E -----'
 #pragma once
+#include <gtest/gtest.h>
 #include <string>
 
 #include "lab/configure.h"
 #include "lab/lab.h"
+#include "tests/support/leftovers.h"
 
 struct DetourLab : Lab {
     static constexpr char kMap[] = "A-B-C-D A-E B-E E-C E-D";
@@ -71,3 +73,10 @@ struct DetourLab : Lab {
         return "|";
     }
 };
+
+inline void ExpectCleanEnd(DetourLab &lab, Loop::Time within = std::chrono::seconds(1))
+{
+    lab["A"].tem.Delete(lab.lsp);
+    lab.RunFor(within);
+    EXPECT_EQ(Leftovers(lab), "");
+}

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <map>
 #include <set>
 
 #include "include/rsvp_local.h"
@@ -67,12 +68,12 @@ struct Stage {
     void ReplaceAnswer(size_t peer, Bytes &message);
 
     const uint8_t switches;
+    std::map<size_t, std::deque<Bytes>> waitingAnswers; // by peer; the peers answer until the lab is gone
     Lab lab{"A-B-C A-D-C B-D", {.isAtWork = false, .isRecorded = false}};
     LabRouter &a = lab["A"];
     LabRouter &b = lab["B"];
     LabRouter &c = lab["C"];
     const std::vector<StandIn *> peers = {&b.tem, &b.lsc, &b.cspf, &b.rm, &b.gfd, &b.bfd};
-    std::vector<std::deque<Bytes>> waitingAnswers{peers.size()};
     Lsp transit;
     Lsp ingress;
     Lsp egress;
