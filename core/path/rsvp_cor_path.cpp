@@ -424,6 +424,8 @@ static uint32_t DeleteForRecreation(RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, R
     RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_SEND, psb, nullptr, nullptr, local);
     RSVP_RecordLspDownReason(psb, RSVP_LASTERR_PROC_FAIL, psb->InIfAddr, local);
     psb->isPathCacheKept = 1;
+    if (psb->PrevHopAddr == 0 && RSVP_HasDetourHops(psb)) // one of its detours may have come from the same hop
+        psb->PrevHopAddr = msg->path.hop.address;
     RSVP_FillOrluFlagForPathMsgInPsb(psb, msg, local);
     return RSVP_DeletePsb(psbRef, local);
 }

@@ -92,6 +92,29 @@ TEST(Healing, AnLspThatComesAfterADetourOfItsOwnHasALifetime)
     EXPECT_EQ(Leftovers(lab), "");
 }
 
+TEST(Healing, AnLspThatComesFromTheHopOfItsDetourHasALifetime)
+{
+    DetourLab lab(1, "A-B-C-D B-E-D");
+    lab.lsp = lab["A"].tem.Create(Protected({.to = "D", .via = "B-C"}, FastReroute{.methods = FastReroute::kOneToOne}));
+    LinkTap fromB(lab, "B", "E");
+    lab.RunFor(10s);
+    const WirePacket detour = fromB.Last("B", RSVP_MSG_PATH);
+    WirePacket path = detour;
+    path.Remove(63); // DETOUR
+
+    fromB.Drop(RSVP_MSG_PATH);
+    lab.Between("E", "D").Loss(1); // so the detour is not connected
+    Reboot(lab, "E");
+    fromB.Send("B", detour);
+    fromB.Send("B", path);
+    lab.Between("B", "E").Loss(1);
+    lab["A"].tem.Delete(lab.lsp);
+    lab.RunFor(1s);
+    EXPECT_EQ(lab["E"].Master().Local()->model.PathRcvCacheCount, 1u);
+    lab.RunFor(20min);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
 TEST(Healing, ANodeProtectingPlrFollowsTheLabelThatItsMergePointRecords)
 {
     Lab lab("A-B-C-D B-E-D");
