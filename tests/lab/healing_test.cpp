@@ -211,6 +211,18 @@ TEST_F(HealingRepair, AMergePointKeepsItsLifetimeWhenTheBypassEndsAtAnotherInter
     EXPECT_EQ(lab["C"].lsc.Find(lsp), nullptr);
 }
 
+TEST_F(HealingRepair, AnLspThatStopsAskingForProtectionIsStillTornThroughItsBypass)
+{
+    lab["A"].tem.Create({.to = "D", .via = "B-C", .flags = LspSpec::kSharedExplicit | LspSpec::kLabelRecording});
+    lab.RunFor(10min);
+    EXPECT_TRUE(lab.Forwards(lsp));
+    lab["A"].tem.Delete(lsp);
+    lab.RunFor(1s);
+    lab["B"].tem.bypasses.Delete(100);
+    lab.RunFor(1s);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
 TEST_F(HealingRepair, ThePlrFollowsAnotherLabelOfItsMergePoint)
 {
     WirePacket resv = tap.Last("E", RSVP_MSG_RESV);
