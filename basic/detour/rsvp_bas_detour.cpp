@@ -140,7 +140,7 @@ RSVP_DETOUR_ENTRY_S RSVP_OwnDetourPair(const RSVP_PSB_S *psb, const RSVP_PSB_NBR
 static void ResetPairs(const RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *downNode, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_DB_DeleteDetourInfoInNbrNode(nullptr, downNode, local);
-    if ((downNode->FrrRole & RSVP_ROLE_MAIN_XC) != 0 && psb->mainXc) {
+    if (RSVP_IsInMainXc(downNode) && psb->mainXc) {
         bool isUp = psb->mainXc->ResvState == 1 && psb->frrInfo;
         uint8_t type = isUp ? psb->frrInfo->protectType : psb->mainXc->DetourUpgradeProtectType;
         const RSVP_DETOUR_ENTRY_S pair = RSVP_OwnDetourPair(psb, downNode, type, local);
@@ -350,7 +350,7 @@ static void DropDownNode(RSVP_PSB_S *psb, RSVP_DETOUR_XC_S *xc, RSVP_PSB_NBR_NOD
 static RSVP_PSB_NBR_NODE_S *TakeTiedNode(const RSVP_PSB_S *psb, RSVP_NBR_KEY_S *key)
 {
     RSVP_PSB_NBR_NODE_S *node = RSVP_DownNodeOf(psb, *key);
-    if (node && (node->FrrRole & RSVP_ROLE_DETOUR_XC) != 0)
+    if (RSVP_IsInDetourXc(node))
         return node;
     *key = {};
     return nullptr;
