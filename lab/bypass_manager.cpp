@@ -218,10 +218,11 @@ void BypassManager::TakeReport(const TunnelReport &report)
         return CameUp(bypass, report);
     if (report.kind == TunnelReport::Resv || report.lsp != bypass.carrying.value_or(bypass.lsp))
         return;
-    if (bypass.isAutomatic)
-        Delete(report.lsp.tunnel);
-    else
+    if (!bypass.isAutomatic)
         WentDown(bypass);
+    else if (bypass.carrying || tem.onFailure != TunnelManager::OnFailure::Retry)
+        Delete(report.lsp.tunnel);
+    // One that has yet to come up is signalled again after a while: the instance would ask for the next at once.
 }
 
 // Automatic bypasses
