@@ -200,6 +200,7 @@ void RSVP_InitFlowStat(RSVP_LOCAL_DATA_S *local)
                                                    175, 177, 190, 196, 200, 244, 246, 259, 274};
     if (RSVP_AnyNull({local}))
         return;
+    std::ranges::fill(local->maintain.flowStat, 0);
     uint32_t *words = local->maintain.flowStat;
     words[0] = kStart;
     uint32_t separator = kFirstSeparator;

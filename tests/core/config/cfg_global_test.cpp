@@ -6,6 +6,7 @@
 #include "platform/bytes.h"
 #include "platform/config.h"
 #include "scheduler/rsvp_bas_job.h"
+#include "scheduler/rsvp_sch_ifmi.h"
 #include "tests/support/model.h"
 #include "tests/support/sockets.h"
 
@@ -58,6 +59,18 @@ TEST_F(GlobalConfigTest, BringsTheInstanceToWork)
     EXPECT_EQ(local->config.sendDownReason, 1u) << "not set by this record";
     EXPECT_EQ(rsvp.Assertions().size(), 1u) << "the operation";
     rsvp.ClearAssertions();
+}
+
+TEST_F(GlobalConfigTest, CreatedAnewItCountsAnew)
+{
+    uint32_t *counts = local->maintain.flowStat;
+    const uint32_t endMark = counts[RSVP_FLOW_STAT_WORDS - 1];
+    counts[RSVP_FLOW_IFM_UNAVAILABLE] = 5;
+    RSVP_ProcGlobalConfigFromCmd(record.data(), CMF_OP_SET, local);
+    EXPECT_EQ(counts[RSVP_FLOW_IFM_UNAVAILABLE], 5u);
+    RSVP_ProcGlobalConfigFromCmd(record.data(), CMF_OP_CREATE, local);
+    EXPECT_EQ(counts[RSVP_FLOW_IFM_UNAVAILABLE], 0u);
+    EXPECT_EQ(counts[RSVP_FLOW_STAT_WORDS - 1], endMark);
 }
 
 TEST_F(GlobalConfigTest, RefreshIntervalGrowsInStepsAndShrinksAtOnce)
