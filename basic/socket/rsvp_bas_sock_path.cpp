@@ -21,7 +21,6 @@
 static constexpr RSVP_SOURCE_S kSource{1232, "rsvp_bas_sock_path"};
 
 static constexpr uint32_t kDeleteDelayMs = 1800000; // a neighbour that flaps keeps its path
-static constexpr uint8_t kUsable = 1;               // subState
 
 #define PATH_FMT "srcAddr:0x%x, destAddr:0x%x, outIfIndex:%u"
 #define PATH_ARGS(key) (key).srcAddr, (key).destAddr, (key).outIfIndex
@@ -487,7 +486,7 @@ void RSVP_UpdateSocketPathInfoBySocketNotify(RSVP_SOCKET_CB_S *socket, const RSV
     path->pathId = pathId;
     path->subState = static_cast<uint8_t>(subState > 0xFF ? 0xFF : subState);
     BackUp(socket, path, RSVP_HAI_TLV_SOCK_PATH, local);
-    if (path->subState == before || path->subState != kUsable)
+    if (path->subState == before || path->subState != RSVP_SOCK_PATH_USABLE)
         return;
     RSVP_TRACE(RSVP_DBG_EVENT,
                "socket path subState changed, (%u -> %u), hande:0x%x, srcAddr:0x%x, destAddr:0x%x, ifIndex:%u.", before,
@@ -535,7 +534,7 @@ void RSVP_AttachCacheToSocketPath(uint32_t msgType, RSVP_CACHE_S *cache, const R
                    msgType, socket->sockHandle, PATH_ARGS(key));
         return;
     }
-    if (path->subState != kUsable)
+    if (path->subState != RSVP_SOCK_PATH_USABLE)
         RSVP_AddCacheToSockPathNodeMsgTree(isPath ? RSVP_CACHE_PATH_SEND : RSVP_CACHE_RESV_SEND, path, cache, local);
 }
 

@@ -5,6 +5,8 @@
 #include "include/rsvp_fwd.h"
 #include "platform/sockets.h"
 
+inline constexpr uint8_t RSVP_SOCK_PATH_USABLE = 1; // subState of a path
+
 int32_t RSVP_CompareSocketPath(const RSVP_SOCKET_PATH_KEY_S *a,
                                const RSVP_SOCKET_PATH_KEY_S *b); // by destination alone
 

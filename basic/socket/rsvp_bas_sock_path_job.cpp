@@ -157,16 +157,29 @@ uint32_t RSVP_ProcSockPathResvSendCache(RSVP_JOB_CB_S *job, RSVP_SOCKET_PATH_NOD
     return Resend(job, path->resvCacheTree, RSVP_SendResvMsgByCache, local);
 }
 
+// A path that became usable while the job was at work on another one has left its caches to it.
+static bool SelectOtherPath(RSVP_JOB_CB_S *job, const RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_S *local)
+{
+    for (const RSVP_SOCKET_PATH_NODE_S &path : socket->sockPathTree) {
+        bool isWaitedFor = !RSVP_TreeIsEmpty(path.pathCacheTree) || !RSVP_TreeIsEmpty(path.resvCacheTree);
+        if (isWaitedFor && path.subState == RSVP_SOCK_PATH_USABLE)
+            return RSVP_FillSockerPathSendCacheJobParam(job, socket, &path, local) == RSVP_OK;
+    }
+    return false;
+}
+
 uint32_t RSVP_BkgdProcSockPathSendCacheMsgJob(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({job, local}) || RSVP_IsSlave(local))
         return RSVP_BKGD_COMPLETE;
     RSVP_SOCKET_CB_S *socket = RSVP_FindSocketByHandle(job->socketId, local);
-    RSVP_SOCKET_PATH_NODE_S *path = socket ? RSVP_TreeFind(socket->sockPathTree, {0, job->resumeNbrAddr, 0}) : nullptr;
-    if (!path)
+    if (!socket)
         return RSVP_BKGD_COMPLETE;
-    return job->step == RSVP_CACHE_PATH_SEND ? RSVP_ProcSockPathPathSendCache(job, path, local)
-                                             : RSVP_ProcSockPathResvSendCache(job, path, local);
+    uint32_t ret = RSVP_BKGD_COMPLETE;
+    if (RSVP_SOCKET_PATH_NODE_S *path = RSVP_TreeFind(socket->sockPathTree, {0, job->resumeNbrAddr, 0}))
+        ret = job->step == RSVP_CACHE_PATH_SEND ? RSVP_ProcSockPathPathSendCache(job, path, local)
+                                                : RSVP_ProcSockPathResvSendCache(job, path, local);
+    return ret == RSVP_BKGD_COMPLETE && SelectOtherPath(job, socket, local) ? uint32_t{RSVP_BKGD_CONTINUE} : ret;
 }
 
 // Announcing all paths of a socket

@@ -309,6 +309,22 @@ TEST_F(WaitingCaches, AreSentAgainInSlices)
     EXPECT_EQ(Slices(path), "400+10 100+10 0+10 0+0 ");
 }
 
+TEST_F(WaitingCaches, OfAnotherPathThatHasBecomeUsableFollow)
+{
+    constexpr uint32_t kOtherNbr = 0x0A000003;
+    AddNbr();
+    AddNbr(kOwnAddr, kOtherNbr);
+    RSVP_SOCKET_PATH_NODE_S *path = Path(global);
+    RSVP_SOCKET_PATH_NODE_S *other = Path(global, kOtherNbr);
+    RSVP_AddCacheToSockPathNodeMsgTree(RSVP_CACHE_PATH_SEND, path, AddCache(1, RSVP_CACHE_PATH_SEND), local);
+    RSVP_AddCacheToSockPathNodeMsgTree(RSVP_CACHE_PATH_SEND, other, AddCache(2, RSVP_CACHE_PATH_SEND), local);
+    for (RSVP_SOCKET_PATH_NODE_S *each : {path, other}) {
+        each->subState = RSVP_SOCK_PATH_USABLE;
+        EXPECT_EQ(RSVP_StartSocketPathSendCacheMsgJob(global, each, local), 0u);
+    }
+    EXPECT_EQ(Slices(other), "1+0 0+0 ");
+}
+
 TEST_F(WaitingCaches, AreSentWhenTheServiceReportsThePathUsable)
 {
     ab.Down();
