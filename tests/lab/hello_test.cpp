@@ -14,7 +14,7 @@ using namespace std::chrono_literals;
 
 namespace
 {
-constexpr uint32_t kLogNoHelp = 0x0906001C, kLogHelloState = 0x0906001D;
+constexpr uint32_t kLogNoHelp = 0x0906001C, kLogHelloState = 0x0906001D, kHelloLostAlarm = 0x0906206B;
 constexpr uint8_t kHello = 20;
 constexpr uint32_t kIdOfA = 0x01010101, kIdOfC = 0x03030303;
 constexpr RSVP_NBR_KEY_S kCAtB{0x0A000201, 0x0A000202};
@@ -104,16 +104,31 @@ TEST(Hello, LostCountHasNoValueThatNeverFires)
     EXPECT_EQ(Leftovers(lab), "");
 }
 
+TEST(Hello, NeedsANeighbourThatHearsThisRouter)
+{
+    Lab lab("A-B-C");
+    SwitchHelloOn(lab);
+    lab.Between("B", "C").OnPacket([](const PacketEvent &event) {
+        return MessageType(event.bytes) == kHello && event.from.node->name == "B" ? kDrop : kPass;
+    });
+    lab["A"].tem.Create({.to = "C"});
+    lab.RunFor(5s);
+    EXPECT_NE(HelloWithC(lab).dstInstance, 0u);
+    EXPECT_EQ(HelloWithC(lab).state, RSVP_HELLO_CONNECTING);
+}
+
 TEST(Hello, RefreshesCountAsHellos)
 {
     Lab lab("A-B-C");
-    SwitchHelloOn(lab, {.refreshSeconds = 5});
+    SwitchHelloOn(lab, {.gracefulRestart = true, .refreshSeconds = 5});
     const Lsp lsp = lab["A"].tem.Create({.to = "C"});
     lab.RunFor(60s);
     lab.Between("B", "C").OnPacket(
         [](const PacketEvent &event) { return MessageType(event.bytes) == kHello ? kDrop : kPass; });
     lab.RunFor(120s);
     EXPECT_TRUE(lab.Forwards(lsp));
+    EXPECT_EQ(HelloWithC(lab).state, RSVP_HELLO_ESTABLISHED);
+    EXPECT_EQ(RSVP_TreeFind(Local(lab, "B")->hello.nodeIdNbrTree, kIdOfC)->hello.state, RSVP_HELLO_ESTABLISHED);
 }
 
 TEST(Hello, SwitchingItOffLosesNoLsp)
@@ -194,26 +209,35 @@ TEST(NodeIdHello, RunsAcrossARouterAndItsLossDeletesNothing)
     lab.RunFor(16s);
     EXPECT_EQ(hello.state, RSVP_HELLO_CONNECTING);
     EXPECT_EQ(hello.alarmFlag, 1);
+    EXPECT_EQ(lab.world.log.Alarms("A", kHelloLostAlarm).size(), 1u);
     lab.Between("B", "C").OnPacket(nullptr);
     lab.RunFor(7s);
     EXPECT_EQ(hello.state, RSVP_HELLO_ESTABLISHED);
     EXPECT_EQ(hello.alarmFlag, 0);
+    EXPECT_TRUE(lab.world.log.Alarms("A", kHelloLostAlarm).empty());
     EXPECT_TRUE(lab.Forwards(lsp));
 
     Configure(lab["C"], GlobalConfig{});
     lab.RunFor(4s);
     EXPECT_EQ(hello.state, RSVP_HELLO_IDLE);
+    Configure(lab["C"], GlobalConfig{.gracefulRestart = true});
+    lab.RunFor(10s);
+    Silence(lab.Between("B", "C"));
+    lab.RunFor(16s);
+    EXPECT_EQ(lab.world.log.Alarms("A", kHelloLostAlarm).size(), 1u);
     Unconfigure(lab["A"], NodeIdNeighbourConfig{kIdOfC});
     lab.RunFor(1s);
     EXPECT_EQ(RSVP_TreeFind(nbrsOfA, kIdOfC), nullptr);
+    EXPECT_TRUE(lab.world.log.Alarms("A", kHelloLostAlarm).empty());
 }
 
 TEST(NodeIdHello, NeighbourIsLearntFromPathComputationAndGoesWithTheLastLsp)
 {
     Lab lab("A-B-C");
-    ConfigureAll(lab, GlobalConfig{.gracefulRestart = true});
     const Lsp lsp = lab["A"].tem.Create({.to = "C"});
     lab.RunFor(10s);
+    ConfigureAll(lab, GlobalConfig{.gracefulRestart = true}); // for the neighbours that are there too
+    lab.RunFor(60s);
     RSVP_LOCAL_DATA_S *local = Local(lab, "B");
     const auto established = [local] {
         std::string ids;

@@ -8,7 +8,7 @@
 #include "include/rsvp_object.h"
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_if_stat.h"
-#include "lab/lab.h"
+#include "lab/configure.h"
 #include "platform/memory.h"
 #include "tests/basic/codec/packet.h"
 #include "tests/support/hand_message.h"
@@ -146,6 +146,9 @@ TEST(Operator, AlarmFollowsTheNumberOfLsps)
     lab["A"].tem.Delete(lsps[1]);
     lab.RunFor(1s);
     EXPECT_TRUE(lab.world.log.Alarms("B", kThresholdAlarm).empty());
+    Configure(lab["B"], ThresholdConfig{60, 50}); // of 20, and 14 are left
+    lab.RunFor(1s);
+    EXPECT_EQ(lab.world.log.Alarms("B", kThresholdAlarm).size(), 1u);
 }
 
 TEST(Operator, LoopRaisesTheAlarmOfItsAddress)

@@ -162,6 +162,18 @@ TEST_F(P2mpTree, IsToldWhichLeafWasRefused)
     }
 }
 
+TEST_F(P2mpTree, LosesTheLinkAndThenTheRouterThatMayNoLongerCarryIt)
+{
+    Grow({{"C"}, {"D"}, {"E"}});
+    Configure(lab["B"], TeLinkConfig{InterfaceOfB("D")});
+    lab.RunFor(10s);
+    EXPECT_EQ(lab.Trace(tree), "A > B 2000 > C 3000");
+    Configure(lab["B"], P2mpConfig{false});
+    lab.RunFor(10s);
+    EXPECT_FALSE(lab["B"].lsc.Find(tree));
+    EXPECT_FALSE(tem.IsUp(tree));
+}
+
 TEST_F(P2mpTree, LearnsByItsOwnClockOfABranchThatCouldNotBeConnected)
 {
     Grow({{"C"}});

@@ -2,6 +2,7 @@
 #include "basic/maintain/rsvp_bas_healtherr.h"
 
 #include "include/rsvp_type_key.h"
+#include "include/rsvp_type_maintain.h"
 #include "platform/calendar.h"
 #include "scheduler/rsvp_bas_timer_health.h"
 #include "tests/support/local_data.h"
@@ -60,6 +61,12 @@ TEST_F(HealthErrors, SuppressedEventsAreCountedAndReportedLater)
     EXPECT_EQ(TakeLines(), std::vector{kSlowQuery + "3)"});
     StoreSlowQuery();
     EXPECT_EQ(TakeLines(), std::vector{kSlowQuery + "0)"});
+    for (uint32_t i = 0; i < 5; i++) {
+        loop.RunFor(601s);
+        StoreSlowQuery();
+    }
+    EXPECT_EQ(RSVP_ListSize(RSVP_TreeFirst(local->maintain.healthErrorTree)->detailList), 2u) << "the newest ones";
+    TakeLines();
 
     local->config.orluHealthSwitch = RSVP_ORLU_FOLLOW; // the global switch is off
     loop.RunFor(601s);

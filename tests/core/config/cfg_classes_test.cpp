@@ -1,4 +1,5 @@
 // Every class of the configuration, stored before the start of work or set later, on the master and on the standby.
+#include <algorithm>
 #include <gtest/gtest.h>
 
 #include "basic/interface/rsvp_bas_data_if.h"
@@ -184,6 +185,102 @@ TEST(ConfigClasses, LeaveTheSameStateStoredOrLive)
             EXPECT_EQ(setting.read(pair.a.first.Local()), setting.expected);
             EXPECT_EQ(setting.read(pair.a.standby->Local()), setting.expected) << "on the standby";
         }
+    }
+}
+
+TEST(ConfigClasses, ASettingEndsWithItsRecord)
+{
+    const struct {
+        const char *name;
+        Values expected;
+    } rows[] = {
+        {"bypass attributes", {}},
+        {"path computation", {0}},
+        {"loopback", {0}},
+    };
+    const std::vector<Setting> settings = Settings();
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        const auto setting = std::ranges::find(settings, std::string_view(row.name), &Setting::name);
+        ASSERT_NE(setting, settings.end());
+        Pair pair(&setting->record);
+        Unconfigure(pair.a, setting->record);
+        pair.lab.RunFor(15s);
+        EXPECT_EQ(setting->read(pair.a.first.Local()), row.expected);
+        EXPECT_EQ(setting->read(pair.a.standby->Local()), row.expected) << "on the standby";
+    }
+}
+
+TEST(ConfigClasses, ARecordOfAnotherKindOrWithoutSenseChangesNothing)
+{
+    Pair pair;
+    for (const Setting &setting : Settings()) {
+        Bytes bytes = setting.record.bytes;
+        if (setting.name == std::string_view("thresholds"))
+            bytes = RecordOf(ThresholdConfig{50, 60}).bytes;
+        else if (setting.name == std::string_view("P2MP") || setting.name == std::string_view("detour capability"))
+            bytes[3] ^= 0x40; // its first word tells what it is about
+        else
+            continue;
+        SCOPED_TRACE(setting.name);
+        const Values before = setting.read(pair.a.first.Local());
+        EXPECT_TRUE(pair.Send({CMF_REQ_CONFIG, {{CMF_OP_SET, setting.record.classId, bytes}}}));
+        EXPECT_EQ(setting.read(pair.a.first.Local()), before);
+    }
+}
+
+TEST(ConfigClasses, CapacitiesCountFromTheStartOfWork)
+{
+    Lab lab("A-B", {.isAtWork = false});
+    StoreCapacity(lab["A"], Capacity::kOverloadControl, 1);
+    StoreCapacity(lab["A"], Capacity::kBaseLsps, 600);
+    StoreCapacity(lab["A"], Capacity::kTotalLsps, 1000);
+    lab.Start();
+    const Local *local = lab["A"].Master().Local();
+    EXPECT_EQ(local->frame.CPUOverloadCtrlFlag, 1u);
+    EXPECT_EQ(local->lsp.baseLspNum, 600u);
+    EXPECT_EQ(local->lsp.PafTotalLspNum, 1000u);
+}
+
+TEST(ConfigClasses, RsvpThatIsSwitchedOffTakesItsLspsAndComesBack)
+{
+    using Off = void (*)(LabRouter & router);
+    const struct {
+        const char *name;
+        Off off;
+    } rows[] = {
+        {"the global record", [](LabRouter &b) { Unconfigure(b, GlobalConfig{}); }},
+        {"the TE site", [](LabRouter &b) { Unconfigure(b, TeSiteConfig{}); }},
+        {"every interface",
+         [](LabRouter &b) {
+             b.sim.config.Send(b.Master().Cid(),
+                               {CMF_REQ_CONFIG, {{CMF_OP_DELETE_ALL, RecordOf(InterfaceConfig{}).classId}}});
+         }},
+        {"every TE link",
+         [](LabRouter &b) {
+             b.sim.config.Send(b.Master().Cid(),
+                               {CMF_REQ_CONFIG, {{CMF_OP_DELETE_ALL, RecordOf(TeLinkConfig{}).classId}}});
+         }},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        Lab lab("A-B-C");
+        LabRouter &b = lab["B"];
+        const Lsp lsp = lab["A"].tem.Create({.to = "C"});
+        lab.RunFor(5s);
+        ASSERT_TRUE(lab["A"].tem.IsUp(lsp));
+        row.off(b);
+        lab.RunFor(200s);
+        EXPECT_FALSE(lab["A"].tem.IsUp(lsp));
+        EXPECT_TRUE(RSVP_TreeIsEmpty(b.Master().Local()->model.sessionTree));
+        Configure(b, TeSiteConfig{});
+        Configure(b, GlobalConfig{});
+        ConfigureLinks(b, InterfaceConfig{});
+        ConfigureLinks(b, TeLinkConfig{});
+        lab.RunFor(15s);
+        const Lsp next = lab["A"].tem.Create({.to = "C", .tunnel = 2});
+        lab.RunFor(5s);
+        EXPECT_TRUE(lab.Forwards(next)) << lab.Trace(next);
     }
 }
 

@@ -2,6 +2,9 @@
 #include <gtest/gtest.h>
 
 #include "basic/interface/rsvp_bas_data_if.h"
+#include "basic/maintain/rsvp_bas_fm.h"
+#include "core/maintain/rsvp_cor_lasterr.h"
+#include "include/rsvp_lasterr.h"
 #include "include/rsvp_local.h"
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_nbr.h"
@@ -84,14 +87,42 @@ TEST_F(Interfaces, AreSubscribedToTogetherAndUntilBothRsvpAndTeAreOff)
     lab.RunFor(300s);
     EXPECT_EQ(Requests(), "") << "each request has been answered";
 
+    const RSVP_SOCKET_CB_S &socket = RSVP_TreeFind(Local()->interface.addrTree, ParseAddress("10.0.1.2"))->socket;
+    EXPECT_EQ(socket.sockState, RSVP_MSOCK_READY);
     Unconfigure(b, InterfaceConfig{.ifIndex = 2});
     lab.RunFor(5s);
     EXPECT_EQ(Requests(), "");
+    EXPECT_EQ(socket.sockState, RSVP_MSOCK_CLOSED);
+    EXPECT_EQ(Entry(2)->ownerPid, RSVP_NO_PID);
     Unconfigure(b, TeLinkConfig{.ifIndex = 2});
     lab.RunFor(5s);
     EXPECT_EQ(Requests(), Request(IFM_MSG_UNSUBSCRIBE, 52));
     EXPECT_FALSE(Entry(2));
     EXPECT_EQ(OwnerOf("10.0.1.2"), std::nullopt);
+}
+
+TEST_F(Interfaces, LeaveNoAlarmBehindWhenHelloOrRsvpIsSwitchedOff)
+{
+    constexpr uint32_t kHelloLost = 0x0906206B, kAuthFail = 0x0906206C;
+    const uint32_t peer = ParseAddress("10.0.1.1"), own = ParseAddress("10.0.1.2");
+    for (const bool isRsvpOff : {false, true}) {
+        Configure(b, InterfaceConfig{.ifIndex = 2, .hello = true});
+        lab.RunFor(1s);
+        {
+            const Component::Scope scope(b.Master());
+            RSVP_ProcHelloLostAlarm(peer, own, RSVP_ALARM_RAISE, RSVP_ALARM_CLEAR_NONE, Local());
+            RSVP_ProcAuthFailAlarm(peer, own, RSVP_ALARM_RAISE, RSVP_ALARM_CLEAR_NONE, Local());
+        }
+        EXPECT_EQ(lab.world.log.Alarms("B", kHelloLost).size(), 1u);
+        if (isRsvpOff)
+            Unconfigure(b, InterfaceConfig{.ifIndex = 2});
+        else
+            Configure(b, InterfaceConfig{.ifIndex = 2});
+        lab.RunFor(1s);
+        EXPECT_TRUE(lab.world.log.Alarms("B", kHelloLost).empty());
+        EXPECT_EQ(lab.world.log.Alarms("B", kAuthFail).empty(), isRsvpOff);
+    }
+    EXPECT_EQ(Entry(2)->helloEnable, 0u);
 }
 
 TEST_F(Interfaces, EnabledAgainBeforeTheEndOfTheSubscriptionIsConfirmedSubscribeAnew)
@@ -106,6 +137,7 @@ TEST_F(Interfaces, EnabledAgainBeforeTheEndOfTheSubscriptionIsConfirmedSubscribe
     lab.RunFor(1s);
     isLost = nullptr;
     lab.RunFor(120s);
+    EXPECT_EQ(Entry(3)->subscrState, RSVP_IF_SUB_FULL);
     const Lsp lsp = lab["A"].tem.Create({.to = "C"});
     lab.RunFor(1s);
     EXPECT_TRUE(lab.Forwards(lsp));
@@ -113,10 +145,14 @@ TEST_F(Interfaces, EnabledAgainBeforeTheEndOfTheSubscriptionIsConfirmedSubscribe
 
 TEST_F(Interfaces, AnUpdateIsAppliedAsFarAsItCanBeAndAcknowledged)
 {
-    const auto mtu = [](uint32_t ifIndex) { return BeWords({5001 << 16 | 4, ifIndex, ifIndex, 5 << 16 | 4, 1280}); };
+    const auto item = [](uint32_t ifIndex, uint32_t type, uint32_t value) {
+        return BeWords({5001 << 16 | 4, ifIndex, ifIndex, type << 16 | 4, value});
+    };
+    const auto mtu = [&](uint32_t ifIndex) { return item(ifIndex, IFM_INFO_MTU, 1280); };
     Bytes update(20);
     update[3] = IFM_MSG_UPDATE;
-    for (const Bytes &record : {mtu(77), mtu(2), mtu(3)}) // one unknown, one good, one cut short
+    // One unknown, one with a state that there is not, one good, one cut short.
+    for (const Bytes &record : {mtu(77), item(2, IFM_INFO_IPV4_STATE, 7), mtu(2), mtu(3)})
         update.insert(update.end(), record.begin(), record.end());
     update.pop_back();
     StoreBe16(&update[0], static_cast<uint16_t>(update.size()));
@@ -124,6 +160,7 @@ TEST_F(Interfaces, AnUpdateIsAppliedAsFarAsItCanBeAndAcknowledged)
     b.sim.interfaces.GetComponent().Tell(b.first.Pid(), 0x0309, update);
     lab.RunFor(1s);
     EXPECT_EQ(Entry(2)->IfMtu, 1280u);
+    EXPECT_EQ(Entry(2)->IfState, 1u);
     EXPECT_EQ(Entry(3)->IfMtu, 1500u);
     update[2] = IFM_FLAG_ANSWER;
     EXPECT_EQ(toManager, std::vector<Bytes>{update});
@@ -146,6 +183,9 @@ TEST_F(Interfaces, AreVerifiedOnlyWhilePeriodicVerificationAndTheirOwnSwitchAreO
 
 TEST_F(Interfaces, VerificationMendsWhatWasLostAndAgesWhatIsMissedTwice)
 {
+    const uint32_t loopback = Add("10.7.7.7/32").index;
+    Configure(b, LoopbackConfig{loopback});
+    Changed();
     isLost = [](const uint8_t *) { return true; };
     b.sim.node.Find(2)->mtu = 1400;
     b.sim.node.Find(3)->addresses.push_back(ParseIfAddress("10.9.0.1/24"));
@@ -155,10 +195,11 @@ TEST_F(Interfaces, VerificationMendsWhatWasLostAndAgesWhatIsMissedTwice)
     EXPECT_EQ(Entry(2)->IfMtu, 1400u);
     EXPECT_EQ(OwnerOf("10.9.0.1"), 3u);
 
-    // The answer about interface 3 comes, but without its items.
+    // The answers about interface 3 and the loopback come, but without their items.
     const auto verifyWithout3 = [&] {
-        isLost = [](const uint8_t *msg) {
-            if (DMS_MsgLenGet(msg) >= 32 && LoadBe16(msg + 24) == IFM_KEY_IF_INDEX && LoadBe32(msg + 28) == 3)
+        isLost = [loopback](const uint8_t *msg) {
+            if (DMS_MsgLenGet(msg) >= 32 && LoadBe16(msg + 24) == IFM_KEY_IF_INDEX &&
+                (LoadBe32(msg + 28) == 3 || LoadBe32(msg + 28) == loopback))
                 StoreBe16(const_cast<uint8_t *>(msg) + 20, 0);
             return false;
         };
@@ -169,8 +210,10 @@ TEST_F(Interfaces, VerificationMendsWhatWasLostAndAgesWhatIsMissedTwice)
     Verify();
     verifyWithout3();
     EXPECT_EQ(OwnerOf("10.0.2.1"), 3u) << "never missed twice in a row";
+    EXPECT_EQ(OwnerOf("10.7.7.7"), loopback);
     verifyWithout3();
     EXPECT_EQ(OwnerOf("10.0.2.1"), std::nullopt);
+    EXPECT_EQ(OwnerOf("10.7.7.7"), std::nullopt);
     EXPECT_EQ(OwnerOf("10.0.1.2"), 2u);
     Verify();
     const Lsp lsp = lab["A"].tem.Create({.to = "C"});
@@ -197,6 +240,48 @@ TEST_F(Interfaces, ALoopbackMayEndARouteButNotLieOnIt)
     EXPECT_EQ(OwnerOf("10.7.7.7"), std::nullopt);
     EXPECT_FALSE(lab["A"].tem.IsUp(ending));
     EXPECT_TRUE(RSVP_TreeIsEmpty(Local()->interface.loopbackTree));
+}
+
+TEST_F(Interfaces, ALoopbackInAVpnHasNoAddressHere)
+{
+    Interface &loopback = Add("10.7.7.7/32");
+    Configure(b, LoopbackConfig{loopback.index});
+    Changed();
+    ASSERT_EQ(OwnerOf("10.7.7.7"), loopback.index);
+    loopback.vrf = 7;
+    Changed();
+    EXPECT_EQ(OwnerOf("10.7.7.7"), std::nullopt);
+}
+
+TEST_F(Interfaces, AnotherMainAddressTakesThePlaceOfTheOneThatStaysAsSecond)
+{
+    const auto socketState = [&](const char *address) {
+        return RSVP_TreeFind(Local()->interface.addrTree, ParseAddress(address))->socket.sockState;
+    };
+    std::vector<IfAddress> &addresses = b.sim.node.Find(3)->addresses;
+    addresses.push_back(ParseIfAddress("10.9.0.1/24"));
+    Changed();
+    EXPECT_EQ(Entry(3)->MainIpAddr, ParseAddress("10.0.2.1"));
+    EXPECT_EQ(socketState("10.9.0.1"), RSVP_MSOCK_CLOSED);
+
+    std::swap(addresses[0], addresses[1]);
+    Changed();
+    EXPECT_EQ(Entry(3)->MainIpAddr, ParseAddress("10.9.0.1"));
+    EXPECT_EQ(socketState("10.9.0.1"), RSVP_MSOCK_READY);
+    EXPECT_EQ(OwnerOf("10.0.2.1"), 3u) << "it is still an address of the router";
+}
+
+TEST_F(Interfaces, TheLsrIdOnAnInterfaceStaysWithTheRouter)
+{
+    b.sim.node.Find(3)->addresses.push_back(ParseIfAddress("2.2.2.2/32"));
+    Changed();
+    EXPECT_EQ(OwnerOf("2.2.2.2"), RSVP_DEFAULT_IF);
+    const RSVP_LASTERR_LIST_S *errors = Local()->maintain.lastErrList[RSVP_LASTERR_LSRIDADDR_CONFILICT];
+    ASSERT_TRUE(errors);
+    EXPECT_STREQ(RSVP_ListFirst(errors->records)->text, "Type:conflict with LSRID");
+    Configure(b, IdentityConfig{.lsrId = 0x02020209});
+    lab.RunFor(15s);
+    EXPECT_EQ(OwnerOf("2.2.2.2"), 3u);
 }
 
 TEST_F(Interfaces, TheLsrIdBorrowsTheAddressOfALoopback)
