@@ -288,6 +288,22 @@ TEST_F(BypassChange, SmoothingTellsWhatChangedWhileTheTunnelManagerWasAway)
     ExpectRepairOver("ABECD");
 }
 
+TEST_F(BypassChange, BypassThatTwoBatchesOfTheTunnelManagerLeaveOutIsGone)
+{
+    b.tem.OnRequest(TunnelManager::kSmooth, [&](const Bytes &request) {
+        return std::vector<Bytes>{b.tem.Accept(request, Fields().Tlv(36, Fields().U32(0)))};
+    });
+    for (const char *left : {kLinkProtected, ""}) {
+        b.tem.Restart();
+        Pass(2s);
+        b.tem.Ask(TunnelManager::kBatchBegin);
+        b.tem.Ask(TunnelManager::kBatchEnd, Fields().Tlv(30, Fields().U32(0)));
+        Pass(2s);
+        EXPECT_EQ(Protection(), left);
+    }
+    EXPECT_EQ(Record(), nullptr);
+}
+
 TEST_F(BypassChange, UpgradePausesToKeepTheRateOfPathComputation)
 {
     b.cspf.pacingCode = 4; // 6 per second

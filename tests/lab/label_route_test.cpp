@@ -295,6 +295,19 @@ TEST(RouteManagerPeer, OnlyTheWholeAnswerToTheSubscriptionCounts)
     EXPECT_EQ(lab["A"].lsc.CrossConnects().size(), 1u);
 }
 
+TEST(RouteManagerPeer, ItsRestartEndsTheWaitForARoute)
+{
+    Lab lab("A-B-C");
+    RouteManager &rm = lab["A"].rm;
+    rm.Ignore(RouteManager::kSubscribe);
+    const Lsp waiting = lab["A"].tem.Create({.to = "C"});
+    lab.RunFor(1s);
+    EXPECT_EQ(lab["A"].tem.LastError(waiting), "");
+    rm.Restart(1s);
+    lab.RunFor(2s);
+    EXPECT_EQ(lab["A"].tem.LastError(waiting), "PathErr 24/5");
+}
+
 TEST(RouteManagerPeer, AfterItsRestartSubscriptionsBeginAnew)
 {
     Lab lab("A-B-C");

@@ -399,14 +399,20 @@ TEST_F(TemChannel, GapInItsRequestsIsToldAndMendedBySmoothing)
     EXPECT_EQ(Types(5s), "7 ") << "until it is acknowledged";
 
     tem.Send(tem.Accept(notices[0], Fields().Tlv(37, Fields().U16(12)))); // of the other sequence
+    Bytes ofAnotherNotice = tem.Accept(notices[0], Fields().Tlv(37, Fields().Zeros(8)));
+    ofAnotherNotice[7]++;
+    tem.Send(ofAnotherNotice);
     EXPECT_EQ(Types(), "");
-    EXPECT_EQ(local->tunnel.received.notifyAckCheckFail, 1u);
+    EXPECT_EQ(local->tunnel.received.notifyAckCheckFail, 2u);
     tem.Send(tem.Accept(notices[0], Fields().Tlv(37, Fields().Zeros(8))));
     Received();
     EXPECT_EQ(local->smooth.temPassive.state, RSVP_PAS_BEGINNING) << "it waits for the tunnel manager's batch";
     tem.Send(tem.Message(TunnelManager::kTunnelInfo, 1, limitEnds));
     EXPECT_EQ(Types(10s), "");
     EXPECT_EQ(local->bypass.isAutoLimitReached, 0);
+
+    tem.Send(tem.Message(TunnelManager::kBatch, 2, Fields().Tlv(32, Fields().Zeros(28))));
+    EXPECT_EQ(Words(ByteView(Received().at(0)).subspan(8)), Words("00000000 00250008 000c0000 00000002"));
 }
 
 TEST_F(TemChannel, GapThatItFindsRestartsTheSequenceItNames)
@@ -416,7 +422,7 @@ TEST_F(TemChannel, GapThatItFindsRestartsTheSequenceItNames)
     };
     EXPECT_EQ(numberOfNextReport(), "00000001");
     tem.Send(tem.Message(TunnelManager::kNotify, 77, Fields().Tlv(37, Fields().U16(12).U16(0).U32(5))));
-    Received();
+    EXPECT_EQ(Types(), "10 11 ") << "it is told everything again";
     EXPECT_EQ(numberOfNextReport(), "00000002") << "that of the batch updates";
     tem.Send(tem.Message(TunnelManager::kNotify, 78, Fields().Tlv(37, Fields().U16(2).U16(0).U16(1))));
     Received();
@@ -558,9 +564,7 @@ TEST_F(TemChannel, BatchTellsEveryLspOnceAlsoOfASessionLargerThanAMessage)
     tem.Ask(TunnelManager::kSmooth);
     std::vector<size_t> counts;
     std::set<Bytes> told;
-    const std::vector<Bytes> messages = Received(1s);
-    ASSERT_FALSE(messages.empty());
-    for (const Bytes &message : messages) {
+    for (const Bytes &message : Received(1s)) {
         if (message[3] != TunnelManager::kBatch)
             continue;
         counts.push_back(Tlvs(message, 12).size());
@@ -570,7 +574,16 @@ TEST_F(TemChannel, BatchTellsEveryLspOnceAlsoOfASessionLargerThanAMessage)
     }
     EXPECT_EQ(counts, (std::vector<size_t>{76, 76, 76, 2}));
     EXPECT_EQ(told.size(), 230u);
-    EXPECT_EQ(Words(ByteView(messages.back()).subspan(12)), Words("001e0004 00000004")) << "the end names the last";
+
+    const size_t before = tem.Count(TunnelManager::kBatch);
+    tem.Ask(TunnelManager::kSmooth);
+    ASSERT_TRUE(lab.RunUntil([&] { return tem.Count(TunnelManager::kBatch) > before; }, 1s));
+    Received(0ms);
+    tem.Ask(TunnelManager::kSmooth);
+    EXPECT_EQ(Types(), "10 12 12 12 12 11 ") << "a whole new one";
+    tem.Ask(TunnelManager::kVerify);
+    EXPECT_EQ(Types(), "10 12 ") << "in no hurry";
+    EXPECT_EQ(Words(ByteView(Received(1s).back()).subspan(12)), Words("001e0004 00000004")) << "the end names the last";
     EXPECT_EQ(RSVP_ChkSmoothAndVerificationIsOver(local), 1u);
 
     lab["B"].tem.Restart();

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "basic/interface/rsvp_bas_data_if.h"
+#include "core/interface/rsvp_cor_loopback.h"
 #include "core/smooth/rsvp_cor_ha_smooth.h"
 #include "core/smooth/rsvp_cor_ha_smooth_ifm.h"
 #include "include/rsvp_local.h"
@@ -87,7 +88,11 @@ TEST_F(Smoothing, InterfaceJobSubscribesThreeHundredPerRunAndDropsWhatWasDisable
     add(4, 0, false, RSVP_IF_SUB_FULL);
     for (uint32_t ifIndex = 101; ifIndex <= 401; ifIndex++)
         add(ifIndex, 0, true, RSVP_IF_SUB_FULL);
+    RSVP_LOOPBACK_S *loopback = nullptr;
+    RSVP_CreateLoopback(9, &loopback, local);
     local->interface.ifmVersion++;
+    RSVP_FindIfEntry(101, local)->ifmVer = local->interface.ifmVersion;
+    RSVP_FindIfEntry(102, local)->infoMask = RSVP_IF_INFO_ALL;
     local->smooth.ifm.state = RSVP_HA_SMOOTHING;
     auto stateOf = [&](uint32_t ifIndex) { return RSVP_FindIfEntry(ifIndex, local)->subscrState; };
 
@@ -97,6 +102,9 @@ TEST_F(Smoothing, InterfaceJobSubscribesThreeHundredPerRunAndDropsWhatWasDisable
     EXPECT_EQ(stateOf(401), RSVP_IF_SUB_FULL);
     EXPECT_EQ(RSVP_HA_ProcSmoothWithIfmBkgdJob(&job, local), RSVP_BKGD_COMPLETE);
     EXPECT_EQ(stateOf(401), RSVP_IF_SUB_SUBSCRIBING);
+    EXPECT_EQ(loopback->subscrState, RSVP_IF_SUB_SUBSCRIBING);
+    EXPECT_EQ(stateOf(101), RSVP_IF_SUB_FULL) << "subscribed since the registration";
+    EXPECT_EQ(RSVP_FindIfEntry(102, local)->infoMask, 0) << "each is reported again";
     EXPECT_EQ(stateOf(1), RSVP_IF_SUB_FULL);
     EXPECT_EQ(stateOf(2), RSVP_IF_SUB_FULL);
     EXPECT_FALSE(RSVP_FindIfEntry(3, local));
