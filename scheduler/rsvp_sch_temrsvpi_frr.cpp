@@ -212,32 +212,20 @@ static void CountInVerification(RSVP_TEM_VFY_COUNT_S RSVP_TEM_VFY_ENTRY_S::*kind
         RSVP_CountUp(cycle->*kind.*counter);
 }
 
-static void Stamp(RSVP_BYPASS_TUNNEL_S *bypass, const RSVP_LOCAL_DATA_S *local)
-{
-    if (bypass)
-        bypass->temSmoothVer = local->smooth.temPassive.version;
-}
-
 static uint32_t ApplyBatchBypassReport(RSVP_BYPASS_REPORT_S &report, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_RaiseBypassVersion(local);
-    if (RSVP_BYPASS_TUNNEL_S *bypass = RSVP_TreeFind(local->bypass.bypassTree, report.key)) {
-        uint32_t ret = RSVP_SmoothBypassTunnl(&report, bypass, local);
-        Stamp(RSVP_TreeFind(local->bypass.bypassTree, report.key), local); // unless it went down and is gone
-        return ret == RSVP_OK ? RSVP_OK
-                              : RSVP_FAIL("Update Bypass Tunnl(" BYPASS_FMT ") failed.", BYPASS_ARGS(report.key));
-    }
+    if (RSVP_BYPASS_TUNNEL_S *bypass = RSVP_TreeFind(local->bypass.bypassTree, report.key))
+        return RSVP_SmoothBypassTunnl(&report, bypass, local);
     if ((report.attr.notifyFlags & RSVP_BYPASS_NOTIFY_DOWN) != 0) {
         RSVP_TRACE(RSVP_DBG_ERROR,
                    "ERR:Receive DELETE_BYPASS_NOTIFICATION when We have correspondingBypass Tunnl CB(" BYPASS_FMT ").",
                    BYPASS_ARGS(report.key));
         return RSVP_OK;
     }
-    RSVP_BYPASS_TUNNEL_S *bypass = RSVP_CreateBypassTunnl(&report, local);
-    if (!bypass)
+    if (!RSVP_CreateBypassTunnl(&report, local))
         return RSVP_FAIL("Create Bypass Tunnl(" BYPASS_FMT ") failed.", BYPASS_ARGS(report.key));
     CountInVerification(&RSVP_TEM_VFY_ENTRY_S::bypass, &RSVP_TEM_VFY_COUNT_S::added, local);
-    Stamp(bypass, local);
     return RSVP_OK;
 }
 

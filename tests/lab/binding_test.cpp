@@ -152,6 +152,26 @@ TEST_P(Binding, FollowsWhatTheIngressAsksOfAnLspThatIsUp)
     }
 }
 
+TEST_P(Binding, WaitsForPathComputationOnlyWhereThatIsConfigured)
+{
+    plr.cspf.GoAway();
+    const Lsp lsp = Create();
+    EXPECT_EQ(Protection(lsp), HasCspf() ? "none" : "0x01 over 100");
+    plr.cspf.ComeBack();
+    lab.RunFor(20s);
+    EXPECT_EQ(Protection(lsp), "0x01 over 100");
+}
+
+TEST_P(Binding, IsAskedForAgainWhenTheTunnelManagerHasLostIt)
+{
+    const Lsp lsp = Create();
+    plr.tem.Request(Fields().Tlv(42, Fields().U32(0).Add(TunnelManager::KeyOf(lsp))), TunnelManager::Type{14});
+    lab.RunFor(1s);
+    EXPECT_EQ(plr.tem.Count(TunnelManager::kUnbind), 1u);
+    EXPECT_EQ(Requests(), 2u);
+    EXPECT_EQ(Protection(lsp), "0x01 over 100");
+}
+
 TEST_P(Binding, LimitOfAutomaticBypassesIsNotRetried)
 {
     plr.tem.bypasses.RefuseNext(BypassManager::kLimitReached);
@@ -457,6 +477,8 @@ TEST_P(BindingByCspf, BranchFallsBackWhenTheLeafThatLedItsUpgradeGoes)
 
 TEST_P(Binding, AttemptThatIsCutOffByAPeersRestartIsMadeAgain)
 {
+    if (!HasCspf())
+        plr.cspf.GoAway();
     plr.tem.Delay(50ms);
     plr.cspf.Delay(50ms);
     uint16_t tunnel = 0;
