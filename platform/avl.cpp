@@ -162,8 +162,10 @@ void *QOD_AVL3_Next(void *elem, const AVL3_TREE_INFO *info)
         return nullptr;
     if (node->right) {
         node = node->right;
-        while (node->left)
+        while (node->left) {
+            __builtin_prefetch(node->right ? node->right : node); // a walk comes there soon
             node = node->left;
+        }
         return ElemOf(node, info);
     }
     AVL3_NODE *parent = NodeTraits::get_parent(node);

@@ -1,7 +1,11 @@
 #include "platform/heap.h"
 
+#include <condition_variable>
 #include <cstddef>
 #include <cstdlib>
+#include <iterator>
+#include <mutex>
+#include <thread>
 #include <vector>
 
 #include <sys/mman.h>
@@ -125,16 +129,65 @@ bool IsFull(const Slab *slab)
     return !slab->firstFree && slab->touched + slab->slotSize > kSlabSize;
 }
 
-void AddHugePage()
+std::byte *MapHugePage()
 {
     void *mapped = mmap(nullptr, 2 * kHugePage, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (mapped == MAP_FAILED)
-        return;
+        return nullptr;
     const size_t before = kHugePage - reinterpret_cast<uintptr_t>(mapped) % kHugePage;
     std::byte *page = static_cast<std::byte *>(mapped) + before;
     munmap(mapped, before);
     munmap(page + kHugePage, kHugePage - before);
     madvise(page, kHugePage, MADV_HUGEPAGE); // small pages do when there are none
+    return page;
+}
+
+// The system clears a huge page when it is first touched, which holds up whoever does so for milliseconds. As soon as a
+// process has grown beyond a few of them, a thread keeps some in stock that have been touched.
+class Stock
+{
+  public:
+    std::byte *Take()
+    {
+        constexpr uint32_t kTakenBeforeStart = 16;
+        std::lock_guard lock(mutex);
+        if (++taken == kTakenBeforeStart)
+            std::thread([this] { Fill(); }).detach();
+        if (count == 0)
+            return MapHugePage();
+        wanted.notify_one();
+        return pages[--count];
+    }
+
+  private:
+    void Fill()
+    {
+        std::unique_lock lock(mutex);
+        for (std::byte *page = nullptr;;) {
+            wanted.wait(lock, [this] { return count < std::size(pages); });
+            lock.unlock();
+            page = MapHugePage();
+            if (!page)
+                return;
+            *static_cast<volatile std::byte *>(page) = std::byte{0};
+            lock.lock();
+            pages[count++] = page;
+        }
+    }
+
+    std::mutex mutex; // guards all that follows
+    std::condition_variable wanted;
+    std::byte *pages[8];
+    size_t count = 0;
+    uint32_t taken = 0;
+};
+
+void AddHugePage()
+{
+    static auto &stock = *new Stock; // its thread runs to the end of the process
+    std::byte *page = stock.Take();
+    if (!page)
+        return;
     for (size_t end = kHugePage; end > 0; end -= kSlabSize) {
         auto *slab = static_cast<Slab *>(static_cast<void *>(page + end - kSlabSize));
         unused.Push(slab);

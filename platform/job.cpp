@@ -14,8 +14,9 @@
 
 using namespace std::chrono_literals;
 
-// The library asks the component for its self-message by a wake-up of the loop, never inside a call. When the message
-// comes back it runs a pass: one slice for each priority.
+// The library asks the component for its self-message by a wake-up of the loop, never inside a call. Each message that
+// comes back runs one slice. A pass, which has one slice for each priority, takes several: slices that are long add up
+// in no dispatch.
 namespace
 {
 using Time = Loop::Time;
@@ -75,11 +76,14 @@ struct JobLib {
     uint32_t normalJobs; // those of no slow type
 
     uint32_t level;
-    uint64_t pass; // counts them
-    bool isInPass;
-    bool isProgressNoted; // by a slice of this pass
-    const Job *running;   // null when it was deleted in its own slice
-    Time nextPass;        // the next one begins no earlier
+    uint64_t pass;           // counts them
+    uint32_t prioritiesLeft; // which have not had their slice in this pass; 0 between two passes
+    Time passStart;
+    bool hasWorked;   // in this pass
+    int isOverloaded; // -1: not asked in this pass yet
+    bool isInSlice;
+    const Job *running; // null when it was deleted in its own slice
+    Time nextSlice;     // comes no earlier
     Loop::WakeUp wakeUp;
     bool isMessageOut;
     bool isProtected; // the component was told that the self-message cannot be sent
@@ -112,7 +116,7 @@ static void Ask(JobLib *lib)
     lib->isMessageOut = lib->sendNull(lib->local) == 0;
     if (lib->isMessageOut || lib->isEnded)
         return;
-    lib->nextPass = LoopOf(lib).Now() + kRetry;
+    lib->nextSlice = LoopOf(lib).Now() + kRetry;
     lib->wakeUp = LoopOf(lib).After(
         kRetry, [lib] { Ask(lib); }, lib->owner);
     if (!lib->isProtected && lib->protect)
@@ -135,10 +139,10 @@ static Time FirstTurn(const JobLib *lib)
 // Asks for the self-message at the first moment when a job may run.
 static void Arm(JobLib *lib)
 {
-    if (lib->isEnded || lib->isMessageOut || lib->isInPass || !QOD_AVL3_First(&lib->jobs, &kById))
+    if (lib->isEnded || lib->isMessageOut || lib->isInSlice || !QOD_AVL3_First(&lib->jobs, &kById))
         return;
     Loop &loop = LoopOf(lib);
-    Time first = std::max(lib->nextPass, loop.Now());
+    Time first = std::max(lib->nextSlice, loop.Now());
     const auto isArmed = [&] { return lib->wakeUp.number != 0 && lib->wakeUp.at <= first; };
     if (isArmed()) // no job can run sooner: there is no need to look at them
         return;
@@ -151,20 +155,20 @@ static void Arm(JobLib *lib)
 }
 
 // Under load a slow job waits longer for its next slice. The load is asked for once in a pass, when it first matters.
-static void PutOffUnderLoad(const JobLib *lib, Job *job, int &isOverloaded)
+static void PutOffUnderLoad(JobLib *lib, Job *job)
 {
     if (job->isPutOff)
         return;
-    if (isOverloaded < 0)
-        isOverloaded = lib->level >= 2 || (lib->cpuCheck && lib->cpuCheck(lib->local) == 0);
-    if (isOverloaded == 0)
+    if (lib->isOverloaded < 0)
+        lib->isOverloaded = lib->level >= 2 || (lib->cpuCheck && lib->cpuCheck(lib->local) == 0);
+    if (lib->isOverloaded == 0)
         return;
     job->isPutOff = true;
     job->notBefore = job->lastSlice + job->rules->overloadPause;
 }
 
 // The next job of these that may run now.
-static Job *NextRunnable(const JobLib *lib, const DLL &turns, int &isOverloaded)
+static Job *NextRunnable(JobLib *lib, const DLL &turns)
 {
     Time now = LoopOf(lib).Now();
     for (DLL_NODE *at = DLL_First(&turns); at; at = DLL_Next(&turns, at)) {
@@ -173,15 +177,25 @@ static Job *NextRunnable(const JobLib *lib, const DLL &turns, int &isOverloaded)
             continue;
         bool isSlow = job->rules->pause != 0ms;
         if (isSlow && now >= job->notBefore)
-            PutOffUnderLoad(lib, job, isOverloaded);
+            PutOffUnderLoad(lib, job);
         if (!isSlow || now >= job->notBefore)
             return job;
     }
     return nullptr;
 }
 
-static void RunSlice(JobLib *lib, DLL &turns, Job *job)
+// The next job of this pass, or null.
+static Job *NextInPass(JobLib *lib)
 {
+    for (; lib->prioritiesLeft > 0; lib->prioritiesLeft--)
+        if (Job *job = NextRunnable(lib, lib->turns[lib->prioritiesLeft - 1]))
+            return job;
+    return nullptr;
+}
+
+static void RunSlice(JobLib *lib, Job *job)
+{
+    DLL &turns = lib->turns[job->rules->priority - 1];
     Time now = LoopOf(lib).Now();
     job->lastSlice = now;
     job->notBefore = now + job->rules->pause;
@@ -189,10 +203,14 @@ static void RunSlice(JobLib *lib, DLL &turns, Job *job)
     DLL_Delete(&turns, &job->turn);
     DLL_Insert_In_Middle(&turns, DLL_Last(&turns), &job->turn);
 
+    const uint64_t trafficBefore = MemoryTraffic();
+    lib->isInSlice = true;
     lib->running = job;
     uint32_t slice = 0;
     uint32_t type = job->type;
     uint32_t answer = lib->dispatch(type, job->data, lib->local, &slice);
+    lib->isInSlice = false;
+    lib->hasWorked |= MemoryTraffic() != trafficBefore;
     if (!lib->running || answer == ZIB_JOB_MORE)
         return;
     if (answer != ZIB_JOB_FINISHED)
@@ -202,31 +220,31 @@ static void RunSlice(JobLib *lib, DLL &turns, Job *job)
 
 // A pass that has neither allocated nor freed anything may only have waited for something, and the next one is paced.
 // After real work the next follows at once; the simulated clock moves a little, so that no job can stop it.
-static Time PauseAfterPass(const JobLib *lib, bool hasWorked)
+static Time PauseAfterPass(const JobLib *lib)
 {
     if (lib->level >= 4)
         return 10ms;
-    if (!hasWorked)
+    if (!lib->hasWorked)
         return 1ms;
     return LoopOf(lib).IsSimulated() ? 20us : 0us;
 }
 
-static void RunPass(JobLib *lib)
+// The next slice of the pass that is under way, or the first one of a new pass.
+static void RunNextSlice(JobLib *lib)
 {
-    const Time start = LoopOf(lib).Now();
-    const uint64_t trafficBefore = MemoryTraffic();
-    lib->pass++;
-    lib->isInPass = true;
-    lib->isProgressNoted = false;
-    int isOverloaded = -1; // not asked yet
-    for (uint32_t priority = kPriorities; priority > 0 && !lib->isEnded; priority--) {
-        DLL &turns = lib->turns[priority - 1];
-        if (Job *job = NextRunnable(lib, turns, isOverloaded))
-            RunSlice(lib, turns, job);
+    if (lib->prioritiesLeft == 0) {
+        lib->pass++;
+        lib->prioritiesLeft = kPriorities;
+        lib->passStart = LoopOf(lib).Now();
+        lib->hasWorked = false;
+        lib->isOverloaded = -1;
     }
-    lib->isInPass = false;
-    lib->nextPass = start + PauseAfterPass(lib, lib->isProgressNoted || MemoryTraffic() != trafficBefore);
-    Arm(lib);
+    if (Job *job = NextInPass(lib)) {
+        lib->prioritiesLeft--;
+        RunSlice(lib, job);
+    }
+    if (!lib->isEnded && !NextInPass(lib))
+        lib->nextSlice = lib->passStart + PauseAfterPass(lib);
 }
 
 uint32_t ZIB_JOB_Init_Slow(Handle memory, uint8_t, uint32_t, JobSendNull sendNull, RSVP_LOCAL_DATA_S *local, uint32_t,
@@ -280,7 +298,7 @@ uint32_t ZIB_JOB_Create(JobLib *lib, const char *, uint32_t type, void *data, ui
         return ZIB_ERR;
 
     Time now = LoopOf(lib).Now();
-    *job = {{}, {}, 0, type, &rules->second, data, lib->isInPass ? lib->pass : 0, now, now, false};
+    *job = {{}, {}, 0, type, &rules->second, data, lib->isInSlice ? lib->pass : 0, now, now, false};
     do
         job->id = ++lib->lastId;
     while (job->id == 0 || QOD_AVL3_Insert_Or_Find(&lib->jobs, job, &kById)); // after a wrap some are still taken
@@ -312,10 +330,9 @@ uint32_t ZIB_JOB_Scheduler(JobLib *lib)
         if (lib->protect)
             lib->protect(lib->local, 0);
     }
-    if (LoopOf(lib).Now() >= lib->nextPass)
-        RunPass(lib);
-    else
-        Arm(lib); // a message that was taken as lost
+    if (LoopOf(lib).Now() >= lib->nextSlice) // otherwise it is a message that was taken as lost
+        RunNextSlice(lib);
+    Arm(lib);
     return ZIB_OK;
 }
 
@@ -323,17 +340,20 @@ uint32_t ZIB_JOB_TriggerSchedule(JobLib *lib)
 {
     if (!IsAlive(lib))
         return ZIB_ERR;
-    if (lib->isInPass || !QOD_AVL3_First(&lib->jobs, &kById))
+    if (lib->isInSlice || !QOD_AVL3_First(&lib->jobs, &kById))
         return ZIB_OK;
     lib->isMessageOut = false;
-    RunPass(lib);
+    do
+        RunNextSlice(lib);
+    while (lib->prioritiesLeft != 0);
+    Arm(lib);
     return ZIB_OK;
 }
 
 void ZIB_JOB_NoteProgress(JobLib *lib)
 {
     if (IsAlive(lib))
-        lib->isProgressNoted = true;
+        lib->hasWorked = true;
 }
 
 uint32_t ZIB_JOB_SetCpuOverloadState(JobLib *lib, uint32_t level)

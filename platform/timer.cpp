@@ -48,7 +48,7 @@ constexpr uint32_t kSlotBits = 24;
 constexpr uint32_t kSlotMask = (1 << kSlotBits) - 1;
 constexpr uint32_t kRestingSlots = 65536;
 
-constexpr uint32_t kMovesPerDispatch = 1000; // of timers that were put off
+constexpr uint32_t kMovesPerDispatch = 250; // of timers that were put off
 
 struct Slot {
     Timer *timer;

@@ -63,6 +63,7 @@ static Run Hold(uint32_t lspCount)
     const int64_t residentBefore = ResidentBytes();
     const HeapMeter labelTable(transit.router.lsc.GetComponent());
     DispatchMeter meter(instance);
+    meter.NameHandlers();
 
     Run run{};
     transit.SetUp(transit.shuffled);
@@ -83,16 +84,6 @@ static Run Hold(uint32_t lspCount)
     return run;
 }
 
-// Microseconds
-static double LongestInBoth(const DispatchMeter::Dispatches &first, const DispatchMeter::Dispatches &second)
-{
-    Nanoseconds longest{};
-    for (const auto &[place, took] : first)
-        if (const auto again = second.find(place); again != second.end())
-            longest = std::max(longest, std::min(took, again->second));
-    return longest / 1us;
-}
-
 uint32_t MeasureHold(uint32_t lspCount)
 {
     const Run first = Hold(lspCount);
@@ -104,14 +95,20 @@ uint32_t MeasureHold(uint32_t lspCount)
     PrintFigure("processor_percent_holding", 100 * first.holding / kHoldTime, 2);
 
     const Run second = Hold(lspCount);
-    const auto longest = [&first](const Run &other) {
-        return std::max({LongestInBoth(first.setUp, other.setUp), LongestInBoth(first.hold, other.hold),
-                         LongestInBoth(first.tearDown, other.tearDown)});
-    };
-    PrintFigure("longest_dispatch_us", longest(second));
-    PrintFigure("longest_dispatch_us_setting_up", LongestInBoth(first.setUp, second.setUp));
-    PrintFigure("longest_dispatch_us_holding", LongestInBoth(first.hold, second.hold));
-    PrintFigure("longest_dispatch_us_tearing_down", LongestInBoth(first.tearDown, second.tearDown));
-    PrintFigure("longest_dispatch_us_with_accidents", longest(first));
+    const struct {
+        const char *name;
+        DispatchMeter::Dispatches both;
+    } phases[] = {{"longest_dispatch_us_setting_up", ShorterOfBoth(first.setUp, second.setUp)},
+                  {"longest_dispatch_us_holding", ShorterOfBoth(first.hold, second.hold)},
+                  {"longest_dispatch_us_tearing_down", ShorterOfBoth(first.tearDown, second.tearDown)}};
+    Nanoseconds longest{};
+    for (const auto &phase : phases) {
+        longest = std::max(longest, Longest(phase.both));
+        PrintFigure(phase.name, Longest(phase.both) / 1us);
+        PrintHistogram(phase.both);
+    }
+    PrintFigure("longest_dispatch_us", longest / 1us);
+    PrintFigure("longest_dispatch_us_with_accidents",
+                std::max({Longest(first.setUp), Longest(first.hold), Longest(first.tearDown)}) / 1us);
     return lspCount - std::min(first.up, second.up);
 }

@@ -3,6 +3,7 @@
 //     rsvp_scale hold N      memory, and the longest dispatch, while N LSPs come, stay and go
 //     rsvp_scale cost N      processor time of a refresh, a summary refresh and a set-up
 //     rsvp_scale switch N    processor time to move N LSPs onto their bypass tunnel
+//     rsvp_scale events N    the longest dispatch after each event that strikes a router with N LSPs
 //
 // It prints "name: value" lines, and fails when an LSP was lost or an assertion reported.
 #include <charconv>
@@ -25,6 +26,7 @@ static constexpr struct {
     {"hold", MeasureHold, kMostLabels},
     {"cost", MeasureCost, kMostLabels},
     {"switch", MeasureSwitch, kMostTunnels},
+    {"events", MeasureEvents, kMostLabels},
 };
 
 static bool isReported;

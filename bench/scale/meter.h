@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <string>
 
 #include "platform/sim/host.h"
 
@@ -22,8 +23,15 @@ class DispatchMeter
 
     Nanoseconds Of(const std::function<void()> &work); // what the component spends meanwhile
 
-    using Dispatches = std::map<uint64_t, Nanoseconds>; // by their place in the run
-    Dispatches TakeLong();                              // those of more than 0.1 ms since the last call
+    struct Dispatch {
+        Nanoseconds took;
+        const void *handler; // that took longest
+        uint16_t channel;    // of the message: interface << 8 | sub-interface
+        std::string Text() const;
+    };
+    using Dispatches = std::map<uint64_t, Dispatch>; // by their place in the run
+    Dispatches TakeLong();                           // those of more than 0.1 ms since the last call
+    void NameHandlers();                             // from now on
 
   private:
     using WallClock = std::chrono::steady_clock;
@@ -34,9 +42,16 @@ class DispatchMeter
     Nanoseconds total{};
     uint64_t count = 0;
     Dispatches longOnes;
+    uint16_t channel = 0;
     WallClock::time_point comparedAt; // when both clocks were read last
     Nanoseconds processorThen{};
 };
+
+// Of two runs that are the same dispatch for dispatch: what the machine does to one of them goes.
+DispatchMeter::Dispatches ShorterOfBoth(const DispatchMeter::Dispatches &first,
+                                        const DispatchMeter::Dispatches &second);
+Nanoseconds Longest(const DispatchMeter::Dispatches &dispatches);
+void PrintHistogram(const DispatchMeter::Dispatches &dispatches); // a line for each handler
 
 // The heap that a stand-in holds: what its dispatches have taken with 'new' and not given back.
 class HeapMeter

@@ -353,6 +353,15 @@ static void ListEntry(SUMMARY_RUN_S *run, const RSVP_MSGID_ENTRY_S *entry, RSVP_
     }
 }
 
+// The entry so many places on, whose first cache is on its way from memory when the walk gets there.
+static RSVP_MSGID_ENTRY_S *FetchAhead(const RSVP_MSGID_TREE_S &tree, RSVP_MSGID_ENTRY_S *entry, uint32_t places)
+{
+    for (; entry && places > 0; places--, entry = RSVP_TreeNext(tree, entry))
+        if (const RSVP_CACHE_S *cache = RSVP_ListFirst(entry->cacheList))
+            RSVP_Prefetch(&cache->isFrrInUse, offsetof(RSVP_CACHE_S, createTime) - offsetof(RSVP_CACHE_S, isFrrInUse));
+    return entry;
+}
+
 uint32_t RSVP_BkgdSrefresh(const RSVP_NBR_S *nbr, RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
     constexpr uint32_t kListsPerRun = 32;
@@ -373,7 +382,9 @@ uint32_t RSVP_BkgdSrefresh(const RSVP_NBR_S *nbr, RSVP_JOB_CB_S *job, RSVP_LOCAL
     }
 
     SUMMARY_RUN_S run{.nbr = nbr, .list = list, .isFrrInUse = true};
+    RSVP_MSGID_ENTRY_S *ahead = FetchAhead(tree, entry, 8);
     for (uint32_t left = kMostVisited; entry && left > 0 && run.fullLists < kListsPerRun && !run.isCongested; left--) {
+        ahead = FetchAhead(tree, ahead, 1);
         ListEntry(&run, entry, local);
         entry = RSVP_TreeNext(tree, entry);
     }

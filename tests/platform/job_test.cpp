@@ -89,6 +89,23 @@ TEST_F(JobTest, EachPriorityHasItsSliceInEachPass)
     EXPECT_LE(order.size(), 202u);
 }
 
+TEST_F(JobTest, NoDispatchHasTwoSlices)
+{
+    std::function<uint32_t()> high = Writer("H", ZIB_JOB_MORE);
+    std::function<uint32_t()> low = Writer("l", ZIB_JOB_MORE);
+    Create(8, high);
+    Create(1, low);
+    size_t most = 0;
+    component.aroundDispatch = [&](const std::function<void()> &dispatch) {
+        order.clear();
+        dispatch();
+        most = std::max(most, order.size());
+    };
+    loop.RunFor(10ms);
+    EXPECT_EQ(most, 1u);
+    component.aroundDispatch = nullptr;
+}
+
 TEST_F(JobTest, AJobThatWorksIsNotPacedLikeOneThatWaits)
 {
     uint32_t slices = 0;

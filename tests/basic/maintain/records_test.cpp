@@ -542,9 +542,9 @@ TEST_F(RecordsTest, ManyLspsAreCountedInSlicesAndFewAtOnce)
     EXPECT_EQ(pulse(0), 1u);
     for (uint16_t tunnel = 2; tunnel <= 2500; tunnel++)
         AddUp({.tunnel = tunnel});
-    EXPECT_EQ(pulse(150 + 1), 0u) << "the rest, and the first slice of the next round";
+    EXPECT_EQ(pulse(150 + 2), 0u) << "the rest, and two of the three slices of the next round";
     EXPECT_EQ(pulse(1), 2500u);
-    EXPECT_EQ(pulse(150 + 2), 2500u) << "each round begins at 0";
+    EXPECT_EQ(pulse(150 + 3), 2500u) << "each round begins at 0";
 }
 
 TEST_F(RecordsTest, MetricLibraryPullsBothClasses)
