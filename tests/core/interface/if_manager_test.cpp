@@ -6,6 +6,7 @@
 #include "core/maintain/rsvp_cor_lasterr.h"
 #include "include/rsvp_lasterr.h"
 #include "include/rsvp_local.h"
+#include "include/rsvp_type_addr.h"
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_nbr.h"
 #include "lab/configure.h"
@@ -149,10 +150,13 @@ TEST_F(Interfaces, AnUpdateIsAppliedAsFarAsItCanBeAndAcknowledged)
         return BeWords({5001 << 16 | 4, ifIndex, ifIndex, type << 16 | 4, value});
     };
     const auto mtu = [&](uint32_t ifIndex) { return item(ifIndex, IFM_INFO_MTU, 1280); };
+    const Bytes addresses = BeWords({5001 << 16 | 4, 3, 3, IFM_INFO_ADDRESSES << 16 | 24,        //
+                                     ParseAddress("10.0.2.1"), 30 << 24 | RSVP_IFM_ADDR_MAIN, 0, //
+                                     ParseAddress("10.9.0.1"), 24 << 24 | RSVP_IFM_ADDR_REFUSED, 0});
     Bytes update(20);
     update[3] = IFM_MSG_UPDATE;
     // One unknown, one with a state that there is not, one good, one cut short.
-    for (const Bytes &record : {mtu(77), item(2, IFM_INFO_IPV4_STATE, 7), mtu(2), mtu(3)})
+    for (const Bytes &record : {mtu(77), item(2, IFM_INFO_IPV4_STATE, 7), addresses, mtu(2), mtu(3)})
         update.insert(update.end(), record.begin(), record.end());
     update.pop_back();
     StoreBe16(&update[0], static_cast<uint16_t>(update.size()));
@@ -161,6 +165,8 @@ TEST_F(Interfaces, AnUpdateIsAppliedAsFarAsItCanBeAndAcknowledged)
     lab.RunFor(1s);
     EXPECT_EQ(Entry(2)->IfMtu, 1280u);
     EXPECT_EQ(Entry(2)->IfState, 1u);
+    EXPECT_EQ(OwnerOf("10.0.2.1"), 3u);
+    EXPECT_EQ(OwnerOf("10.9.0.1"), std::nullopt);
     EXPECT_EQ(Entry(3)->IfMtu, 1500u);
     update[2] = IFM_FLAG_ANSWER;
     EXPECT_EQ(toManager, std::vector<Bytes>{update});
