@@ -269,6 +269,18 @@ TEST(SummaryRefresh, FollowsTheRefreshIntervalAndCountsAsAHello)
     EXPECT_TRUE(lab.Forwards(lsp));
 }
 
+TEST(SummaryRefresh, TellsNeighboursOfALongerIntervalBeforeItGoesOn)
+{
+    Lab lab("A-B-C");
+    Prepare(lab, kBoth);
+    const Lsp lsp = lab["A"].tem.Create({.to = "C"});
+    lab.RunFor(100s);
+    ConfigureAll(lab, GlobalConfig{.srefresh = true, .reliable = true, .refreshSeconds = 600});
+    lab.RunFor(2h);
+    EXPECT_TRUE(lab.Forwards(lsp));
+    EXPECT_EQ(lab["A"].tem.Reports().size(), 1u) << "it has never been down";
+}
+
 TEST(SummaryRefresh, NamesNoStateOfANeighbourThatRestarts)
 {
     Lab lab("A-B");

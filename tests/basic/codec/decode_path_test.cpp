@@ -165,6 +165,8 @@ TEST_F(DecodePathTest, ValuesThatAreCorrected)
          "00300d02 0000000a " + general + " 05000000\n"},
         {"second label of a hop", "001c1501 01080a00 01022001 03080101 00000010 03080101 00000011\n",
          "00141501 01080a00 01022001 03080101 00000010\n"},
+        {"risk groups of a hop", "00181501 01080a00 01022000 220c0001 00000007 00000008\n",
+         "000c1501 01080a00 01022000\n"},
         {"holding priority of the bypass", "0014cd07 02060a02 447a0000 00000001 00000002\n",
          "0018cd01 02020a02 447a0000 00000001 00000002 00000000\n"},
     };
@@ -175,6 +177,9 @@ TEST_F(DecodePathTest, ValuesThatAreCorrected)
         bool isSentOn = text.find(row.sentOn) != std::string::npos;
         EXPECT_TRUE(isSentOn) << text;
     }
+    ASSERT_EQ(Decode(kMandatory + "00181501 01080a00 01022000 220c0001 00000007 00000008"), "ok");
+    const RSVP_RRO_ENTRY_S &risks = msg.path.rro->entries[1];
+    EXPECT_EQ(std::vector(risks.srlg, risks.srlg + risks.srlgCount), (std::vector{7u, 8u}));
     ASSERT_EQ(Decode(kSession + kHop + "00080501 000003e7" + kLabelRequest + kSender + kTspec), "ok");
     EXPECT_EQ(msg.path.refreshPeriod, 1000u);
     ASSERT_EQ(Decode(kMandatory + "000ce801 01080a01 02031000"), "ok");

@@ -69,11 +69,11 @@ std::vector<Setting> Settings()
          [](Local *l) { return Values{LinkOf(l)->p2mpState}; },
          {1}},
         {"TE site",
-         RecordOf(TeSiteConfig{.srlg = TeSiteConfig::kPrefer, .pathSelection = 1}),
+         RecordOf(TeSiteConfig{.srlg = TeSiteConfig::kPrefer, .frrTimerWeight = 7, .pathSelection = 1}),
          [](Local *l) {
-             return Values{l->bypass.srlgMode, l->config.pathSelection};
+             return Values{l->bypass.srlgMode, l->bypass.frrTimerWeight, l->config.pathSelection};
          },
-         {2, 1}},
+         {2, 7, 1}},
         {"bypass attributes",
          RecordOf(BypassAttrConfig{.ifIndex = 2, .hopLimit = 9, .bandwidth = 10, .includeAll = 11, .excludeAny = 12}),
          [](Local *l) {
@@ -272,7 +272,10 @@ TEST(ConfigClasses, RsvpThatIsSwitchedOffTakesItsLspsAndComesBack)
         row.off(b);
         lab.RunFor(200s);
         EXPECT_FALSE(lab["A"].tem.IsUp(lsp));
-        EXPECT_TRUE(RSVP_TreeIsEmpty(b.Master().Local()->model.sessionTree));
+        const Local *local = b.Master().Local();
+        EXPECT_TRUE(RSVP_TreeIsEmpty(local->model.sessionTree));
+        const RSVP_ADDR_S *lsrId = RSVP_TreeFind(local->interface.addrTree, local->LsrId);
+        EXPECT_EQ(lsrId && lsrId->socket.sockState == RSVP_MSOCK_READY, local->config.isRsvpEnabled != 0);
         Configure(b, TeSiteConfig{});
         Configure(b, GlobalConfig{});
         ConfigureLinks(b, InterfaceConfig{});

@@ -191,8 +191,9 @@ TEST(InterfaceChange, MtuReachesTheIngressOfEveryLsp)
 TEST(InterfaceChange, MtuReachesTheRoutersOnEitherSideWithTheNextRefreshes)
 {
     Lab lab("A-B-C-D");
+    ConfigureAll(lab, GlobalConfig{.srefresh = true, .reliable = true}); // but a summary would not do
     const Lsp lsp = lab["A"].tem.Create({.to = "D"});
-    lab.RunFor(5s);
+    lab.RunFor(100s);
     const auto change = [&](const char *router, uint32_t ifIndex, uint32_t mtu) {
         lab[router].sim.node.Find(ifIndex)->mtu = mtu;
         lab.world.network.Changed();
@@ -204,6 +205,20 @@ TEST(InterfaceChange, MtuReachesTheRoutersOnEitherSideWithTheNextRefreshes)
     };
     EXPECT_EQ(change("B", 3, 1300), (std::vector<uint32_t>{1300, 1300, 1300}));
     EXPECT_EQ(change("A", 2, 1200), (std::vector<uint32_t>{1200, 1200, 1200}));
+}
+
+TEST(InterfaceChange, MtuThatRisesInTwoStepsReachesTheLspsOfBoth)
+{
+    BusyLine line;
+    line.lab["A"].sim.node.Find(2)->mtu = 1350;
+    line.Change(kToC, [](Interface &i) { i.mtu = 1200; });
+    line.lab.RunFor(100s);
+    EXPECT_EQ(line.Mtus("B"), (Counts{{1200, 100}}));
+    line.Change(kToC, [](Interface &i) { i.mtu = 1400; });
+    ASSERT_TRUE(line.lab.RunUntil([&] { return line.Mtus("B").size() == 2; }, 100s));
+    line.Change(kToC, [](Interface &i) { i.mtu = 1500; }); // more than any LSP can use
+    line.lab.RunFor(100s);
+    EXPECT_EQ(line.Mtus("B"), (Counts{{1350, 100}}));
 }
 
 TEST(InterfaceChange, LspsAreCountedOnceOnEachSlotAndTakenOffTheSameOnes)

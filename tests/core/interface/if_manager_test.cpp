@@ -295,8 +295,12 @@ TEST_F(Interfaces, TheLsrIdBorrowsTheAddressOfALoopback)
     const uint32_t ifIndex = Add("10.7.7.7/32").index;
     Configure(b, LoopbackConfig{ifIndex});
     Changed();
+    (void)Requests();
     Configure(b, IdentityConfig{.lsrId = ParseAddress("10.7.7.7")});
     lab.RunFor(15s);
+    const std::string requests = Requests();
+    for (uint32_t type : {IFM_MSG_SUBSCRIBE, IFM_MSG_UNSUBSCRIBE})
+        EXPECT_NE((" " + requests).find(" " + std::to_string(type) + "/"), std::string::npos) << requests;
     EXPECT_EQ(OwnerOf("10.7.7.7"), RSVP_DEFAULT_IF);
     EXPECT_EQ(OwnerOf("2.2.2.2"), std::nullopt);
     Configure(b, IdentityConfig{});
