@@ -209,6 +209,8 @@ bool RSVP_IsPsbStateConsistentForLsciMsg(const RSVP_LSCI_XC_S &xc, uint32_t oper
     uint8_t roles = DetourRoles(xc);
     if (roles == 0)
         return RunsOverDetour(psb) || (psb->PsbReserveState & (RSVP_PSB_LABEL_ASKED | RSVP_PSB_BANDWIDTH_ASKED)) != 0;
+    if (!RSVP_MayBeConnected(xc.downNode)) // a detour that has begun anew since: its release would not cover this
+        return false;
     if (xc.xcIndex == 0)
         return (roles & RSVP_ROLE_MAIN_XC) != 0 && psb->mainXc;
     return (roles & RSVP_ROLE_DETOUR_XC) != 0 && RSVP_GetDetourXc(psb, xc.xcIndex, local);

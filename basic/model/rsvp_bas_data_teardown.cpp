@@ -80,6 +80,10 @@ static void LeaveInBranch(RSVP_IN_BRANCH_S *inBranch, RSVP_PSB_S *psb, RSVP_LOCA
 static void LeaveOutBranch(RSVP_OUT_BRANCH_S *outBranch, RSVP_PSB_S *psb, uint32_t *isBindIdReleased,
                            RSVP_LOCAL_DATA_S *local)
 {
+    // The branch is released with the last PSB that has its bandwidth: any other has to connect it again.
+    if ((psb->PsbReserveState & (RSVP_PSB_BANDWIDTH | RSVP_PSB_BANDWIDTH_ASKED)) != 0 &&
+        !RSVP_GetOtherValidPsbOnOutBranch(psb, outBranch, local))
+        outBranch->state = RSVP_BRANCH_FREE;
     RSVP_RemovePsbFromOutBranch(outBranch, psb, isBindIdReleased, local);
     if (outBranch->isSoftPreempted) // otherwise none of its blocks is
         RSVP_UpdateOutBranchSoftPreemptState(outBranch, local);

@@ -436,7 +436,8 @@ uint32_t RSVP_CoreProcUpdatePsbForNoUp(RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef
     if (RSVP_AnyNull({msg, psbRef, lsp, s2l, local}) || RSVP_AnyNull({*psbRef}))
         return RSVP_ERR;
     const RSVP_PSB_S *psb = *psbRef;
-    if (!RSVP_CoreCheckNeedCreateNewPsb(psb, msg->path.isSamePath, local)) {
+    if (!RSVP_CoreCheckNeedCreateNewPsb(psb, msg->path.isSamePath, local) &&
+        !RSVP_HasOtherUpstreamLabel(msg, psb, local)) {
         RSVP_TRACE(RSVP_DBG_PATH, "PSB is not up, but resv not receive, do nothing.\r\n" RSVP_PSB_FMT,
                    RSVP_PSB_ARGS(psb));
         return RSVP_OK;

@@ -33,6 +33,18 @@ uint32_t RSVP_UpstreamLabelOfPath(const RSVP_COMM_MSG_S *path)
     return RSVP_IsPresent(path, RSVP_HAS_UPSTREAM_LABEL) ? path->path.upstreamLabel.label : RSVP_NONE;
 }
 
+bool RSVP_HasOtherUpstreamLabel(const RSVP_COMM_MSG_S *path, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    if (!RSVP_IsGmpls(psb) || !psb->inBranch)
+        return false;
+    const uint32_t label = RSVP_UpstreamLabelOfPath(path);
+    if (label == psb->inBranch->LabelFromUpstream)
+        return false;
+    RSVP_TRACE(RSVP_DBG_PATH, "Received upstream label %d is different from LabelFromUpStream %d in Inbranch.", label,
+               psb->inBranch->LabelFromUpstream);
+    return true;
+}
+
 void RSVP_CopySessionAttr(RSVP_SESSION_ATTR_S *to, const RSVP_SESSION_ATTR_S *from)
 {
     *to = *from;

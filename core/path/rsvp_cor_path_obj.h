@@ -18,6 +18,8 @@ inline RSVP_NBR_KEY_S RSVP_UpNbrKeyOfPath(const RSVP_COMM_MSG_S *path)
     return {path->inIfAddr, path->path.hop.address};
 }
 uint32_t RSVP_UpstreamLabelOfPath(const RSVP_COMM_MSG_S *path); // RSVP_NONE without the object
+// Then the previous hop has lost the GMPLS LSP and sets it up anew, and so does this router.
+bool RSVP_HasOtherUpstreamLabel(const RSVP_COMM_MSG_S *path, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
 // 'to' has room for the name of 'from'.
 void RSVP_CopySessionAttr(RSVP_SESSION_ATTR_S *to, const RSVP_SESSION_ATTR_S *from);

@@ -220,26 +220,13 @@ static bool RevertMergePoint(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 
 // The update
 
-static uint32_t ConfirmGmplsPath(const RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
-{
-    if (RSVP_AnyNull({psb->inBranch}))
-        return RSVP_ERR;
-    uint32_t label = RSVP_UpstreamLabelOfPath(msg);
-    if (label != psb->inBranch->LabelFromUpstream)
-        return RSVP_FAIL("Received upstream label %d is different from LabelFromUpStream %d in Inbranch.", label,
-                         psb->inBranch->LabelFromUpstream);
-    if (RSVP_IsEgress(psb))
-        RSVP_ReliableSendTemConnConfEvent(psb, 0, local);
-    return RSVP_OK;
-}
-
 static uint32_t UpdateObjects(const RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE_S *s2l, RSVP_PSB_S *psb,
                               uint32_t *changes, RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_S2L_LEAF_KEY_S &key = psb->leafKey;
     RSVP_UpdateCommonObjInPsb(msg, psb, changes, local);
-    if (RSVP_IsGmpls(psb) && ConfirmGmplsPath(msg, psb, local) != RSVP_OK)
-        return RSVP_ERR;
+    if (RSVP_IsGmpls(psb) && RSVP_IsEgress(psb))
+        RSVP_ReliableSendTemConnConfEvent(psb, 0, local);
     if (RSVP_UpdateSessionAttrInPsb(msg, psb, s2l, local) != RSVP_OK)
         return RSVP_ERR;
     if (RSVP_UpdateRroInPsb(msg, psb, changes, local) != RSVP_OK)
@@ -352,7 +339,7 @@ uint32_t RSVP_CoreProcUpdatePsb(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, cons
     const RSVP_S2L_LEAF_KEY_S key = psb->leafKey;
     psb->pathCount = msg->nmCounter;
     RSVP_TRACE(RSVP_DBG_PATHTEAR, "mpls try to update core psb");
-    if (!RSVP_IsPsbConnectSuccess(psb))
+    if (!RSVP_IsPsbConnectSuccess(psb) || RSVP_HasOtherUpstreamLabel(msg, psb, local))
         return RSVP_CoreProcUpdatePsbForNoUp(msg, psbRef, lsp, s2l, local);
     if (!RSVP_IsFullyConnected(psb) && RSVP_IsDetourLspExist(psb, local)) {
         uint32_t ret = RSVP_DetourProcMainLspPathMsg(msg, lsp, s2l, psb, local);

@@ -96,6 +96,11 @@ uint32_t RSVP_CreateMsgIdForPkt(RSVP_PKT_INFO_S *pkt, RSVP_CACHE_S *cache, RSVP_
     const ID_KIND kind = IdKindOf(pkt);
     if (kind == ID_OF_STATE && cache && RSVP_IsSrefreshUsable(nbr, local))
         return RSVP_CreateMsgIdForSrfMsg(pkt, cache, nbr, local);
+    if (kind == ID_OF_STATE && cache && cache->msgId) { // which would be out of order after a new one
+        pkt->uiMsgIdEpoch = cache->msgId->epoch;
+        pkt->uiMsgId = cache->msgId->msgId;
+        return RSVP_OK;
+    }
     if (local->reliable.retransCount >= kMostWaiting) {
         RSVP_TRACE(RSVP_DBG_ERROR, "The Retrans node num is %u current limit is %u, not create.",
                    local->reliable.retransCount, kMostWaiting);

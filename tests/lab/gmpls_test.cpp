@@ -220,12 +220,13 @@ TEST_F(Gmpls, TakesNoResvWithAnotherLabelThanItsPathHad)
     EXPECT_EQ(BothWays(lab, lsp), kUp);
 }
 
-TEST_F(Gmpls, TakesNoPathWithAnotherUpstreamLabelOrALabelSet)
+TEST_F(Gmpls, FollowsAnotherUpstreamLabelAndTakesNoLabelSet)
 {
     const Lsp lsp = CreateQuietly();
     const WirePacket path = bc.Last("B", RSVP_MSG_PATH);
     bc.Send("B", WirePacket(path).Set("00082302 00000063"));
-    EXPECT_EQ(lab.Ladder(), "B > C  Path  tunnel 1 lsp 1 upstream label 99\n");
+    EXPECT_EQ(BothWays(lab, lsp), "A > B 1000 > C 2000 | unknown label, C > B 99 | unknown label");
+    lab.RunFor(50s); // B's own Path comes again
     EXPECT_EQ(BothWays(lab, lsp), kUp);
     bc.Send("B", WirePacket(path).Insert("000c2401 00000002 00000063", RSVP_CLASS_SESSION_ATTRIBUTE));
     EXPECT_EQ(tem.LastError(lsp), "PathErr 13/9217");
@@ -502,4 +503,19 @@ TEST(ThoroughGmplsStorm, LeavesNoLspStuckAndNothingBehind)
 {
     for (uint32_t seed = 5; seed <= 100; seed++)
         RunStorm(seed);
+}
+
+TEST_F(Gmpls, IsSetUpAnewByAPreviousHopThatHasLostIt)
+{
+    const Lsp lsp = CreateQuietly();
+    lab.Between("A", "B").Loss(1);
+    lab["B"].first.Destroy();
+    lab["B"].sim.supervisor.Start(lab["B"].first);
+    lab.Settle();
+    lab["B"].tem.Create({.to = "C", .tunnel = 2, .gmpls = GmplsSpec{}}); // takes the old label
+    lab.RunFor(1s);
+    lab.Between("A", "B").Loss(0);
+    lab.RunFor(120s);
+    EXPECT_EQ(BothWays(lab, lsp), "A > B 1000 > C 2001, C > B 2001 > A 1000");
+    lab["B"].tem.DeleteAll();
 }

@@ -38,6 +38,19 @@ TEST(Healing, ATreeFollowsANextHopThatHasAnotherLabelForIt)
     EXPECT_EQ(lab.Trace(tree), "A > B 2001 (> D 4000) (> C 3000)");
 }
 
+TEST(Healing, ALeafConnectsItsBranchAgainWhenTheOnlyOneThatWasUpHasGone)
+{
+    Lab lab("A-B-C B-D");
+    EnableTrees(lab);
+    lab["A"].lsc.RefuseNext(LabelController::kConnect, 2);
+    const Lsp tree = lab["A"].tem.CreateTree({}, {{"C", "B"}, {"D", "B"}});
+    lab.RunFor(1s);
+    ASSERT_EQ(lab["A"].tem.LeavesUp(tree), 1u);
+    lab["A"].tem.Prune(tree, lab["A"].tem.IsUp(tree, "C") ? "C" : "D");
+    lab.RunFor(120s);
+    EXPECT_TRUE(lab.Forwards(tree)) << lab.Trace(tree);
+}
+
 TEST(Healing, AnIngressThatOnlyADetourPassesLeavesItsServicePriority)
 {
     DetourLab lab(1, "A-B-C A-E-C");
@@ -112,6 +125,23 @@ TEST(Healing, AnLspThatComesFromTheHopOfItsDetourHasALifetime)
     lab.RunFor(1s);
     EXPECT_EQ(lab["E"].Master().Local()->model.PathRcvCacheCount, 1u);
     lab.RunFor(20min);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
+TEST(Healing, ARepeatedRequestConnectsNoDetourThatHasNoLabelYet)
+{
+    DetourLab lab(1, "A-B-C-D B-E-D");
+    const LspSpec spec = Protected({.to = "D", .via = "B-C"}, FastReroute{.methods = FastReroute::kOneToOne});
+    lab["B"].lsc.Delay(1s);
+    lab.lsp = lab["A"].tem.Create(spec);
+    ASSERT_TRUE(lab.RunUntil([&] { return lab.Packets("B").find("E > B  Resv") != std::string::npos; }, 20s));
+    lab.RunFor(100ms); // so that B has asked its label controller
+    lab["A"].tem.Delete(lab.lsp);
+    lab.Between("B", "E").Loss(1);
+    lab["A"].tem.Create(spec);
+    lab.RunFor(7s);
+    lab["A"].tem.Delete(lab.lsp);
+    lab.RunFor(10min);
     EXPECT_EQ(Leftovers(lab), "");
 }
 

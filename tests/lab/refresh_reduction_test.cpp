@@ -313,6 +313,23 @@ TEST(SummaryRefresh, MessageOverABypassDoesNotTakeTheCapabilityAway)
     EXPECT_EQ(nbr->isSrefreshCapable, 1);
 }
 
+TEST(SummaryRefresh, ANeighbourWithoutTheFlagForAMomentGetsNoOlderIdentifierAfterwards)
+{
+    Lab lab("A-B");
+    Prepare(lab, kBoth);
+    const Lsp lsp = lab["A"].tem.Create({.to = "B"});
+    lab.RunFor(5s);
+    lab.Ladder();
+    for (int i = 0; i < 60 && lab.Packets().find("A > B  Path") == std::string::npos; i++) {
+        lab.Inject("B", "A",
+                   HandMessage{RSVP_MSG_ACK, kBtoA, kAtoB}.Append(24, kAck, Fields().U32(1).U32(1).bytes).Packet());
+        lab.RunFor(1s);
+    }
+    lab.RunFor(600s);
+    EXPECT_TRUE(lab.Forwards(lsp));
+    EXPECT_EQ(lab["A"].tem.FailureCount(), 0u);
+}
+
 TEST(SummaryRefresh, IsNotTakenWhileItIsOff)
 {
     Transit net("", {}, kReliable);
