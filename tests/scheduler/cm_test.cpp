@@ -90,8 +90,11 @@ TEST_F(Deployed, DeletingTheLabelControllerTearsEveryLsp)
         RSVP_SESSIONENTRY_S *session = nullptr;
         RSVP_GetOrCreateSessionEntry(&key, &session, local);
     });
+    router.supervisor.SetPartner(lsc.Pid(), false);
+    world.RunFor(1s);
     Pid(RSVP_COMP_LSC, lsc.Pid(), CMF_OP_DELETE);
     EXPECT_EQ(first.Local()->frame.jobCounts[RSVP_JOB_TEAR_ALL_LSP].created, 1u);
+    EXPECT_EQ(first.Local()->peers.lscReconnectTimer, 0u) << "it would tear those of the next one";
 }
 
 TEST_F(Deployed, OtherInstancesComeAndGoButNotThisOne)

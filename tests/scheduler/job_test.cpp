@@ -117,6 +117,20 @@ TEST_F(Jobs, OfOneKindAndKeyExistOnce)
     EXPECT_EQ(Start(RSVP_JOB_KINDS), RSVP_ERR);
 }
 
+TEST_F(Jobs, StartedAgainBeginAnewWhereTheirDefinitionSaysSo)
+{
+    const RSVP_JOB_CB_S wanted{.kind = SLICES};
+    for (const auto &[ifExists, resumeIndex] : {std::pair(RSVP_JOB_KEEP, 7u), {RSVP_JOB_RESTART, 0u}}) {
+        const RSVP_JOB_DEF_S def{.jobType = RSVP_JOBTYPE_LOWER, .ifExists = ifExists};
+        ASSERT_EQ(RSVP_StartJob(def, wanted, local), RSVP_OK);
+        RSVP_JOB_CB_S *job = RSVP_FindJob(&wanted, RSVP_JOBTREE_GLOBAL, local);
+        job->resumeIndex = 7;
+        EXPECT_EQ(RSVP_StartJob(def, wanted, local), RSVP_EXISTS);
+        EXPECT_EQ(job->resumeIndex, resumeIndex);
+        loop.RunFor(1s);
+    }
+}
+
 TEST_F(Jobs, ChangedBypassAttributesOfEachInterfaceHaveTheirOwn)
 {
     RSVP_JOB_CB_S a = {.kind = RSVP_JOB_BYPASS_ATTR_IF, .globalKey = 1, .ifIndex = 5};

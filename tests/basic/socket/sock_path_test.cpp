@@ -120,7 +120,7 @@ TEST_F(SocketPaths, FollowANeighbourThatComesBackOnAnotherInterface)
     Path(global)->key.outIfIndex = 7; // where it was before
     RunFor(1s);
     AddNbr();
-    RunFor(1s);
+    EXPECT_EQ(AfterRunning(1s), "global add\nglobal added\n");
     EXPECT_EQ(Path(global)->key.outIfIndex, kIfIndex);
     EXPECT_EQ(Path(global)->subState, 1u);
 }

@@ -200,6 +200,7 @@ TEST(LspWaits, OutsideTheQueueWhenTooManyWaitForTheLabelController)
     lab["B"].lsc.ComeBack();
     lab.RunFor(35s);
     EXPECT_EQ(lab["A"].tem.UpCount(), 3u) << "the next refresh is another try";
+    EXPECT_EQ(Inside(lab, "B").local->lsp.intakeWhileLscDown, 0u);
 }
 
 TEST(LspWaits, WithItsChangeWhenTheChangedPathIsRepeated)
