@@ -343,8 +343,9 @@ uint32_t RSVP_ProcessHelloMsg(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *loc
     RSVP_UpdateLastHelloIpttlForIntfNbr(msg, peer, local);
 
     const uint8_t oldState = peer.hello->state;
-    if (RSVP_PreProcHelloMsg(msg, peer.hello, peer.gr, local) &&
-        (TakeChangedHello(msg, peer, local) & (RSVP_GR_EVENT_LOST | RSVP_GR_EVENT_DISABLED)) != 0)
+    if (!RSVP_PreProcHelloMsg(msg, peer.hello, peer.gr, local))
+        peer.hello->mismatchCnt = 0; // only wrong ones in a row end the session
+    else if ((TakeChangedHello(msg, peer, local) & (RSVP_GR_EVENT_LOST | RSVP_GR_EVENT_DISABLED)) != 0)
         return RSVP_OK;
 
     if (msg->hello.cType == RSVP_HELLO_REQUEST) {

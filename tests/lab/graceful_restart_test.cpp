@@ -13,7 +13,7 @@ using namespace std::chrono_literals;
 namespace
 {
 constexpr uint32_t kLogAged = 0x09061047, kLogHelperExit = 0x0906001B, kLogHelperState = 0x0906002D;
-constexpr uint8_t kEro = 20, kRro = 21, kRecoveryLabel = 34, kCapability = 132;
+constexpr uint8_t kEro = 20, kRro = 21, kHelloObject = 22, kRecoveryLabel = 34, kCapability = 132;
 constexpr RestartingNeighbour::Life kRestarted{.instance = 2, .recoveryMs = 90000, .wantsRecoveryPath = true};
 
 struct Restart {
@@ -91,6 +91,7 @@ TEST_P(GracefulRestart, RecoveredLspsKeepTheirLabelsAndTheRestIsAged)
     r.n.Return(kRestarted);
     r.lab.RunFor(89s);
     r.ExpectUntouched();
+    EXPECT_EQ(ObjectHex(r.n.lastHello, kHelloObject).substr(9), "00000002") << "its new instance";
     r.lab.RunFor(3s);
     EXPECT_EQ(r.AtB(), 667u);
     ASSERT_EQ(r.lab.world.log.Count(kLogAged), 1u);
@@ -131,7 +132,7 @@ TEST_P(GracefulRestart, EachEndingKeepsOrRemovesTheLsps)
              r.n.recovers = [](uint16_t tunnel) { return tunnel <= 10; };
              r.n.Return(kRestarted);
              r.lab.RunFor(45s);
-             r.n.Return({.instance = 2});
+             r.n.Return({.instance = 2, .wantsRecoveryPath = true});
              r.lab.RunFor(50s);
              r.ExpectUntouched();
              r.lab.RunFor(300s);
