@@ -94,6 +94,7 @@ struct RSVP_PSB_S {
     uint32_t OutIfAddr;  // and towards downstream
     uint32_t PrevHopAddr;
     uint32_t NextHopAddr;
+    uint32_t keptPathHop;   // deletion leaves the path receive cache from here: a new PSB is made of it; 0 for none
     uint32_t upNmPid;       // instances whose neighbour side serves the incoming
     uint32_t downNmPid;     // and the outgoing interface
     uint32_t outTeLinkId;   // RSVP_NONE when none
@@ -109,7 +110,6 @@ struct RSVP_PSB_S {
     uint8_t FastRerouteInUseFlag;
     uint8_t RROFlag;            // protection that this router reports in its own recorded hop: RSVP_RRO_…
     uint8_t isOverBypass;       // 2 when the Path that created the PSB came from a PLR
-    uint8_t isPathCacheKept;    // 1: deletion leaves the path-receive cache, the LSP is set up again from it
     uint8_t isNbrLost;          // 1 when the LSP went down because its downstream neighbour was lost
     uint8_t isGracefulShutdown; // 1 while the LSP is being shut down gracefully
     uint8_t isReEvaluated;      // 1 while a re-evaluation is under way

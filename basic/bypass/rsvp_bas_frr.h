@@ -1,6 +1,7 @@
 // The fast-reroute records of a PSB: its binding (frrInfo), and the binding under way (tempBind) with its slots.
 // A binding identifier has one owner at a time: a slot, the update record, or the bound PSBs of one out-branch.
 #pragma once
+#include "basic/model/rsvp_bas_data_query.h"
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_type_frr.h"
 #include "include/rsvp_type_psb.h"
@@ -8,10 +9,6 @@
 
 // The binding
 
-inline bool RSVP_IsBound(const RSVP_PSB_S *psb)
-{
-    return psb->frrInfo && psb->frrInfo->bypassKey.destination != 0;
-}
 bool RSVP_IsBoundTo(const RSVP_PSB_S *psb, const RSVP_SESSION_KEY_S &bypassKey);
 // The bound bypass protects no longer, or is being replaced.
 inline bool RSVP_IsBindingVoid(const RSVP_FRR_INFO_S *frr)

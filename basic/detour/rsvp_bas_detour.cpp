@@ -574,11 +574,8 @@ static void RemoveUpstreamCaches(RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *nod
 {
     RSVP_TRACE(RSVP_DBG_FRR, "pstPsbNbrNode(local:0x%x, nbr:0x%x) ", node->nbrKey.localAddr, node->nbrKey.nbrAddr);
     RSVP_SendRemoveCacheToNm(RSVP_CACHE_RESV_SEND, psb, node, nullptr, local);
-    // The LSP itself may be set up again from the Path that is kept.
-    bool isKept = (node->FrrRole & RSVP_ROLE_MAIN) != 0
-                      ? !RSVP_IsFullyConnected(psb) || psb->isPathCacheKept
-                      : psb->isPathCacheKept && node->nbrKey.nbrAddr == psb->PrevHopAddr;
-    if (!isKept)
+    bool maySetUpAgain = (node->FrrRole & RSVP_ROLE_MAIN) != 0 && !RSVP_IsFullyConnected(psb); // the LSP, from it
+    if (!maySetUpAgain)
         RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_RECV, psb, node, nullptr, local);
 }
 

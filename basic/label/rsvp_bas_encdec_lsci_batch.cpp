@@ -100,7 +100,8 @@ uint32_t RSVP_HA_FillLsciBatchUpdateDetourLsp(RSVP_WRITER_S &out, RSVP_PSB_S *ps
 uint32_t RSVP_HA_FillLsciBatchUpdateLsp(RSVP_WRITER_S &out, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_PSB_NBR_NODE_S *mainNode = RSVP_GetPsbMainDownStreamNbrNode(psb, local);
-    if ((mainNode || RSVP_IsEgress(psb)) &&
+    const bool isMainConnected = RSVP_IsFullyConnected(psb); // otherwise only its detours are
+    if (isMainConnected && (mainNode || RSVP_IsEgress(psb)) &&
         RSVP_HA_FillLsciBatchUpdateLspTlv(out, {psb, 0, mainNode}, local) != RSVP_OK)
         return RSVP_ERR;
     if (psb->mainXc && FillConnectedDetour(out, psb, 0, psb->mainXc->downKey, local) != RSVP_OK)

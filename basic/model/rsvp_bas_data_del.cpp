@@ -54,8 +54,7 @@ uint32_t RSVP_RemoveCache4DeletePsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         return RSVP_ERR;
     RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_SEND, psb, nullptr, nullptr, local);
     RSVP_SendRemoveCacheToNm(RSVP_CACHE_RESV_SEND, psb, nullptr, nullptr, local);
-    if (!psb->isPathCacheKept)
-        RSVP_SendRemovePathRecvCacheToNm(psb, local);
+    RSVP_SendRemovePathRecvCacheToNm(psb, local);
     return RSVP_OK;
 }
 

@@ -157,9 +157,8 @@ RSVP_NBR_S *RSVP_GetNextHopNbrByPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *lo
 {
     if (RSVP_AnyNull({psb, local}))
         return nullptr;
-    const RSVP_FRR_INFO_S *frr = psb->frrInfo;
-    if (frr && (psb->FastRerouteInUseFlag & RSVP_FRR_DOWN_RECORDED) != 0)
-        return FindHop({frr->plrOutIfAddr, frr->mergePoint}, local);
+    if (RSVP_IsDownstreamRecorded(psb))
+        return FindHop({psb->frrInfo->plrOutIfAddr, psb->frrInfo->mergePoint}, local);
     return FindHop(RSVP_DownstreamSide(psb).nbrKey, local);
 }
 

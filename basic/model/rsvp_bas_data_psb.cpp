@@ -224,9 +224,8 @@ uint32_t RSVP_GetSenderTemplateByPsb(const RSVP_PSB_S *psb, RSVP_SENDER_TEMPLATE
         return RSVP_ERR;
     bool isDown = direction == RSVP_TO_DOWNSTREAM;
     bool isUp = direction == RSVP_TO_UPSTREAM;
-    uint8_t inUse = isDown ? RSVP_FRR_PLR_IN_USE : isUp ? RSVP_FRR_MP_IN_USE : 0;
 
-    if ((psb->FastRerouteInUseFlag & inUse) && psb->frrInfo && RSVP_IsFacilityProtected(psb)) {
+    if ((isDown && RSVP_IsBypassInUse(psb)) || (isUp && RSVP_IsBypassMpInUse(psb))) {
         *out = isDown ? psb->frrInfo->plrSender : psb->frrInfo->mpSender;
     } else {
         *out = {.sender = psb->lsp->senderAddr, .lspId = psb->lsp->lspId};

@@ -62,23 +62,14 @@ inline uint8_t RSVP_BackupMethod(const RSVP_LSP_NODE_S *lsp)
 {
     return lsp && RSVP_HasObject(lsp->pathObjects, RSVP_HAS_FAST_REROUTE) ? lsp->fastReroute.flags : uint8_t{0};
 }
-inline bool RSVP_IsOneToOneProtected(const RSVP_PSB_S *psb)
-{
-    return RSVP_BackupMethod(psb->lsp) == RSVP_FRR_ONE_TO_ONE;
-}
 inline bool RSVP_DesiresLocalProtection(const RSVP_PSB_S *psb)
 {
     const RSVP_SESSION_ATTR_S *attr = psb->sessionAttr;
     return attr && (attr->cType == RSVP_ATTRIBUTE_AFFINITY || attr->cType == RSVP_ATTRIBUTE_PLAIN) &&
            (attr->flags & RSVP_ATTR_LOCAL_PROTECTION) != 0;
 }
-// By its FAST_REROUTE object, or by "local protection desired" unless that object asks for one-to-one backup.
-inline bool RSVP_IsFacilityProtected(const RSVP_PSB_S *psb)
-{
-    uint8_t method = RSVP_BackupMethod(psb->lsp);
-    return method == RSVP_FRR_FACILITY || (RSVP_DesiresLocalProtection(psb) && method != RSVP_FRR_ONE_TO_ONE);
-}
-// The same, and also an LSP whose FAST_REROUTE object leaves the choice by naming both methods.
+// By its FAST_REROUTE object, which may leave the choice by naming both methods, or by "local protection desired"
+// unless that object asks for one-to-one backup.
 inline bool RSVP_AllowsFacilityBackup(const RSVP_PSB_S *psb)
 {
     uint8_t method = RSVP_BackupMethod(psb->lsp);
@@ -104,27 +95,45 @@ inline bool RSVP_IsMpInUse(const RSVP_PSB_S *psb)
 {
     return (psb->FastRerouteInUseFlag & RSVP_FRR_MP_IN_USE) != 0 && psb->frrInfo;
 }
-// The LSP leaves through a bypass tunnel.
+
+// How it is repaired is recorded in frrInfo, and does not follow what the LSP asks for since.
+
+// A bypass protects the LSP, or carries it.
+inline bool RSVP_IsBound(const RSVP_PSB_S *psb)
+{
+    return psb->frrInfo && psb->frrInfo->bypassKey.destination != 0;
+}
+// The LSP leaves through a bypass tunnel: it has no way without it.
 inline bool RSVP_IsBypassInUse(const RSVP_PSB_S *psb)
 {
-    return RSVP_IsPlrInUse(psb) && RSVP_IsFacilityProtected(psb);
+    return RSVP_IsPlrInUse(psb) && RSVP_IsBound(psb);
 }
-// The LSP arrives through a bypass tunnel.
+// The LSP arrives through a bypass tunnel: the PLR is its sender.
 inline bool RSVP_IsBypassMpInUse(const RSVP_PSB_S *psb)
 {
-    return RSVP_IsMpInUse(psb) && RSVP_IsFacilityProtected(psb);
+    return RSVP_IsMpInUse(psb) && psb->frrInfo->mpSender.sender != 0;
 }
 
 // The bypass has changed, and no Resv has come over it yet: downstream is still the recorded MP.
 inline bool RSVP_IsDownstreamRecorded(const RSVP_PSB_S *psb)
 {
-    return psb->frrInfo && (psb->FastRerouteInUseFlag & RSVP_FRR_DOWN_RECORDED) != 0 && !RSVP_IsOneToOneProtected(psb);
+    return psb->frrInfo && (psb->FastRerouteInUseFlag & RSVP_FRR_DOWN_RECORDED) != 0;
 }
 
-// Its downstream side is that of the bypass: it has no way without it.
-inline bool RSVP_RunsOverBypass(const RSVP_PSB_S *psb)
+// The method of protection: that of the repair while there is one, otherwise what the LSP asks for.
+
+inline bool RSVP_IsFacilityProtected(const RSVP_PSB_S *psb)
 {
-    return (psb->FastRerouteInUseFlag & (RSVP_FRR_PLR_IN_USE | RSVP_FRR_DOWN_RECORDED)) != 0;
+    if (RSVP_IsPlrInUse(psb) || RSVP_IsMpInUse(psb))
+        return RSVP_IsBypassInUse(psb) || RSVP_IsBypassMpInUse(psb);
+    const uint8_t method = RSVP_BackupMethod(psb->lsp);
+    return method == RSVP_FRR_FACILITY || (RSVP_DesiresLocalProtection(psb) && method != RSVP_FRR_ONE_TO_ONE);
+}
+inline bool RSVP_IsOneToOneProtected(const RSVP_PSB_S *psb)
+{
+    if (RSVP_IsPlrInUse(psb) || RSVP_IsMpInUse(psb))
+        return !RSVP_IsFacilityProtected(psb);
+    return RSVP_BackupMethod(psb->lsp) == RSVP_FRR_ONE_TO_ONE;
 }
 
 // A neighbour node that a detour comes from or goes to.

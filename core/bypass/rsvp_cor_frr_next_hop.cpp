@@ -93,7 +93,7 @@ void RSVP_ProcAutoFrrForNextHopFrrSwitch(const RSVP_CSPF_HOP_RSP_S *answer, RSVP
                "If nexthop that protected by Autonode bypass have Frrswitch, need unbind! (session=0x%x:%d, "
                "senderT=0x%x:%d, s2ldest=0x%x, bindInfo=0x%x)",
                RSVP_FRR_LSP_ARGS(psb), psb->leafKey.subLsp.leafDest, psb->RROFlag);
-    if (RSVP_RunsOverBypass(psb)) {
+    if (RSVP_IsBypassInUse(psb)) {
         RSVP_FRR_COUNT(plrInUse, "Discard bind request when lsp is PLR inuse.");
         return;
     }

@@ -380,7 +380,7 @@ void RSVP_StopAllSubLspFrrUpgrade(RSVP_OUT_BRANCH_S *outBranch, RSVP_LOCAL_DATA_
 static void UnbindUnlessInUse(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     constexpr bool kKeepResv = false;
-    if (RSVP_IsBound(psb) && !RSVP_RunsOverBypass(psb))
+    if (RSVP_IsBound(psb) && !RSVP_IsBypassInUse(psb))
         RSVP_UnbindByPsb(&psb, kKeepResv, local);
 }
 
@@ -389,7 +389,7 @@ void RSVP_StartOutbranchUnbind(RSVP_OUT_BRANCH_S *outBranch, RSVP_LOCAL_DATA_S *
     if (RSVP_AnyNull({outBranch, local}))
         return;
     for (RSVP_PSB_S &psb : outBranch->psbList) {
-        if (!RSVP_IsP2mp(&psb) || !psb.frrInfo || RSVP_RunsOverBypass(&psb))
+        if (!RSVP_IsP2mp(&psb) || !psb.frrInfo || RSVP_IsBypassInUse(&psb))
             continue;
         RSVP_AddFrrTraceInfo(&psb, RSVP_FRR_EV_BRANCH_UNBOUND, psb.frrInfo->bypassKey.tunnelId, local);
         UnbindUnlessInUse(&psb, local);

@@ -71,7 +71,7 @@ uint32_t RSVP_UnbindByPsb(RSVP_PSB_S **psbRef, bool isResvKept, RSVP_LOCAL_DATA_
     if (psb->outBranch)
         RSVP_GetBindedPsb(psb, &same, &other, local);
     LeaveBypass(psb, local);
-    if (RSVP_RunsOverBypass(psb))
+    if (RSVP_IsBypassInUse(psb))
         return DeleteRepairedLsp(psbRef, local);
 
     psb->frrInfo->recallCount = 0;

@@ -25,6 +25,7 @@
 #include "core/maintain/rsvp_cor_lasterr.h"
 #include "core/path/rsvp_cor_path_detour.h"
 #include "core/path/rsvp_cor_path_send.h"
+#include "core/path/rsvp_cor_path_update.h"
 #include "core/path/rsvp_cor_perr.h"
 #include "core/resv/rsvp_cor_resv_connect.h"
 #include "core/resv/rsvp_cor_resv_s2l.h"
@@ -283,6 +284,7 @@ uint32_t RSVP_ProcDetourFrrSwitchRecoverTimer(void *param, RSVP_LOCAL_DATA_S *lo
                    RSVP_PLR_EXPIRY_ARGS(psb->leafKey));
     RSVP_BatchSendS2LDetourResvMsg(psb, local);
     RSVP_SendS2LResvMsg(psb, local);
+    RSVP_ReviewBackupMethod(psb, local);
     return ret;
 }
 

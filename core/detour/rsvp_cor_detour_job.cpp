@@ -168,8 +168,7 @@ void RSVP_BkdgCreateOneDetourLsp(RSVP_PSB_S *psb, uint32_t *count, RSVP_LOCAL_DA
         ++*count;
         return;
     }
-    if (!psb->frrInfo)
-        RSVP_CreateAndInitFrrInfo(&psb->frrInfo, local);
+    RSVP_EnsureFrrInfo(psb, local);
     if (RSVP_MAIN_XC_INFO_S *mainXc = psb->mainXc) {
         MendState(psb, local);
         if (!IsRouteChosen(psb))

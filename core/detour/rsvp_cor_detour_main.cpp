@@ -151,8 +151,8 @@ uint32_t RSVP_DetourDeleteMainLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     }
 
     if (RSVP_PSB_NBR_NODE_S *upNode = RSVP_MainUpNode(psb, local)) {
-        if (!psb->isPathCacheKept) // or it would absorb the refreshes that can bring the LSP back
-            RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_RECV, psb, upNode, nullptr, local);
+        // Left behind, it would absorb the refreshes that can bring the LSP back.
+        RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_RECV, psb, upNode, nullptr, local);
         RSVP_DeleteUpStreamNbr(psb, upNode, local);
     }
     if (downNode)
@@ -204,9 +204,9 @@ static uint32_t BuildMainHalf(RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, const R
 // The half that an earlier Path has left unfinished makes room; the cache of the Path in hand stays.
 static void StartAfresh(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    psb->isPathCacheKept = psb->PrevHopAddr == msg->path.hop.address;
+    psb->keptPathHop = msg->path.hop.address;
     RSVP_DetourDeleteMainLsp(psb, local);
-    psb->isPathCacheKept = 0;
+    psb->keptPathHop = 0;
     RSVP_UpdateFastInLspNode(msg, psb->lsp, local);
 }
 

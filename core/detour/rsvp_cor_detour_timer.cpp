@@ -13,6 +13,7 @@
 #include "core/detour/rsvp_cor_detour_tear.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
+#include "core/path/rsvp_cor_path_update.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_lasterr.h"
 #include "include/rsvp_local.h"
@@ -135,7 +136,8 @@ uint32_t RSVP_ProcDetourRetryTimer(void *param, RSVP_LOCAL_DATA_S *local)
     RSVP_TRACE(RSVP_DBG_TIMER, "PLR retry detour set up detour lsp timeout" RSVP_PLR_EXPIRY_FMT,
                RSVP_PLR_EXPIRY_ARGS(psb->leafKey));
     psb->mainXc->retryTimer = 0;
-    RSVP_ProFrrDetour(psb, local); // the switch and the SRLG mode hold for this attempt as for the first
+    if (RSVP_ReviewBackupMethod(psb, local))
+        RSVP_ProFrrDetour(psb, local); // the switch and the SRLG mode hold for this attempt as for the first
     return RSVP_OK;
 }
 

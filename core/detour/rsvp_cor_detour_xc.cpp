@@ -370,6 +370,7 @@ uint32_t RSVP_ProDetourMPInuse(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({upNode}))
         return RSVP_ERR;
 
+    psb->frrInfo->mpSender = {};
     psb->frrInfo->mpInIfIndex = upNode->IfIndex;
     psb->frrInfo->mpLocalAddr = upNode->nbrKey.localAddr;
     psb->frrInfo->mpPrevHopAddr = upNode->nbrKey.nbrAddr;

@@ -71,11 +71,6 @@ static uint16_t PlainType(uint32_t transType)
                                               : kOfDetour[transType - RSVP_TRANS_DETOUR_RESV];
 }
 
-static bool IsMergePointRecorded(const RSVP_PSB_S *psb)
-{
-    return (psb->FastRerouteInUseFlag & RSVP_FRR_DOWN_RECORDED) != 0;
-}
-
 static void SetHop(RSVP_DI_TRANS_MSG_S *trans, const RSVP_NBR_KEY_S &hop, uint32_t ifIndex, uint32_t otherIfIndex)
 {
     trans->ifIndex = ifIndex;
@@ -95,7 +90,7 @@ static uint32_t FillHop(RSVP_DI_TRANS_MSG_S *trans, uint32_t direction, const RS
         return RSVP_OK;
     case DOWN:
         SetHop(trans, down.nbrKey, down.ifIndex, up.ifIndex);
-        if (IsMergePointRecorded(psb) && psb->frrInfo)
+        if (RSVP_IsDownstreamRecorded(psb))
             trans->hopAddr = psb->frrInfo->mergePoint;
         return RSVP_OK;
     case NO_SIDE:
@@ -255,7 +250,7 @@ static REMOVAL_S RemovalOfPsb(uint32_t type, const RSVP_PSB_S *psb, RSVP_LOCAL_D
     const bool isDown = type == RSVP_CACHE_PATH_SEND;
     const RSVP_PSB_SIDE_S side = isDown ? RSVP_DownstreamSide(psb) : RSVP_UpstreamSide(psb);
     REMOVAL_S removal{
-        {}, isDown && IsMergePointRecorded(psb) ? 0 : side.nbrKey.nbrAddr, side.nmPid, psb->resvSubGroupId};
+        {}, isDown && RSVP_IsDownstreamRecorded(psb) ? 0 : side.nbrKey.nbrAddr, side.nmPid, psb->resvSubGroupId};
     RSVP_GetSenderTemplateByPsb(psb, &removal.sender, isDown ? DOWN : UP, local);
     return removal;
 }
@@ -289,8 +284,16 @@ static uint32_t Reopen(const REMOVAL_S &removal, const RSVP_PSB_S *psb, RSVP_LOC
     return RSVP_OK;
 }
 
+// Without a hop, any of the sender's caches is meant.
+static bool IsKept(const REMOVAL_S &removal, const RSVP_PSB_S *psb)
+{
+    return psb->keptPathHop != 0 && (removal.hopAddr == psb->keptPathHop || removal.hopAddr == 0);
+}
+
 static uint32_t SendRemoval(uint32_t type, const REMOVAL_S &removal, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
+    if (type == RSVP_CACHE_PATH_RECV && IsKept(removal, psb))
+        return RSVP_OK;
     if (type == RSVP_CACHE_PATH_RECV && FeedsOtherLeaves(psb))
         return Reopen(removal, psb, local);
     const RSVP_S2L_LEAF_KEY_S key = LspKeyOf(removal, psb, local);

@@ -117,7 +117,7 @@ static bool AgeReservation(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const AGI
 
     // A neighbour that was helped has had its chance to keep the LSP, and does not want it.
     const bool wasHelped = (nbr->gr.capability & RSVP_GR_CAP_RESTART_TIME) != 0 && RSVP_IsGrSupported(local);
-    if (!wasHelped && (psb->RROFlag & RSVP_RRO_PROTECTION_AVAILABLE) != 0 && RSVP_AllowsFacilityBackup(psb)) {
+    if (!wasHelped && (psb->RROFlag & RSVP_RRO_PROTECTION_AVAILABLE) != 0 && RSVP_IsBound(psb)) {
         RSVP_ProcFrrSwitch(psb, RSVP_CAUSE_GR_AGING, local);
     } else if (RSVP_IsDetourMatter(psb, node)) {
         RSVP_TRACE(RSVP_DBG_PATHTEAR, "Psb pro detour if down" DETOUR_FMT, DETOUR_ARGS(psb->leafKey, nbr));

@@ -67,7 +67,7 @@ uint32_t RSVP_FormRecoveryPathMsg(RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, RSVP_LO
     constexpr bool kMtuAsReceived = false;
     if (RSVP_AnyNull({psb, msg, local}) || RSVP_AnyNull({psb->lsp}))
         return RSVP_ERR;
-    const bool isOverBypass = RSVP_IsMpInUse(psb) && RSVP_AllowsFacilityBackup(psb);
+    const bool isOverBypass = RSVP_IsBypassMpInUse(psb);
     const uint32_t ifIndex = isOverBypass ? psb->frrInfo->mpInIfIndex : psb->InIfIndex;
     const uint32_t localAddr = isOverBypass ? psb->frrInfo->mpLocalAddr : psb->InIfAddr;
     if (!RSVP_FindIfEntry(ifIndex, local)) {

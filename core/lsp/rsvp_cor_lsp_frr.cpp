@@ -400,7 +400,7 @@ uint32_t RSVP_DefaultPsbHandleForIfDown(RSVP_PSB_S *psb, const RSVP_NBR_WALK_CTX
         return RSVP_ERR;
     RSVP_REF_S held(ctx->nbr, local);
     bool isFailure = ctx->cause != RSVP_CAUSE_TE_LINK_DISABLED; // what the operator switches off is not repaired
-    bool isBound = (psb->RROFlag & RSVP_RRO_PROTECTION_AVAILABLE) != 0 && RSVP_IsFacilityProtected(psb);
+    bool isBound = (psb->RROFlag & RSVP_RRO_PROTECTION_AVAILABLE) != 0 && RSVP_IsBound(psb);
     if (isFailure && !ctx->isDownstream && MayBecomeMp(psb)) {
         WaitForPlr(psb, local);
         return RSVP_PSB_SKIPPED;

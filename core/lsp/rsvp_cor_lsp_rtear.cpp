@@ -46,9 +46,9 @@ static bool IsFromNextHop(const RSVP_PSB_S *psb, const RSVP_HOP_S &hop, uint32_t
         RSVP_TRACE(RSVP_DBG_RESVTEAR,
                    "Hop or Lih not match. (Hop in msg: 0x%x, Hop in psb: 0x%x, )Lih in msg: 0x%x, Lih in psb: 0x%x",
                    hop.address, psb->resvHop.address, hop.lih, psb->OutIfIndex);
-    if ((psb->FastRerouteInUseFlag & RSVP_FRR_PLR_IN_USE) == 0)
+    if (!RSVP_IsPlrInUse(psb))
         return isSameHop && isOwnSender;
-    if (!isOwnSender || !RSVP_IsFacilityProtected(psb))
+    if (!isOwnSender || !RSVP_IsBypassInUse(psb))
         return true;
     RSVP_TRACE(RSVP_DBG_RESVTEAR, "the filterspec is from unavailable old lsp, drop it!");
     return false;
@@ -72,7 +72,7 @@ static RSVP_PSB_S *LeaveBypass(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     if (psb->frrInfo && psb->frrInfo->bindingId != 0) {
         const RSVP_LSP_NODE_S *lsp = psb->lsp;
         const RSVP_S2L_SUB_LSP_KEY_S key = psb->leafKey.subLsp;
-        bool wasRepaired = RSVP_RunsOverBypass(psb);
+        bool wasRepaired = RSVP_IsBypassInUse(psb);
         RSVP_UnbindByPsb(&psb, true, local);
         psb = RSVP_GetPsb(lsp, &key, local);
         if (!psb)

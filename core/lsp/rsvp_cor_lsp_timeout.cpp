@@ -205,7 +205,7 @@ static uint32_t TimeOutSubGroup(const RSVP_TIMEOUT_CTX_S &ctx, RSVP_IN_SUBGROUP_
 // No message that still waits may bring the state back.
 static void ClearQueue(RSVP_SESSIONENTRY_S *session, const RSVP_S2L_LEAF_KEY_S &key, RSVP_LOCAL_DATA_S *local)
 {
-    RSVP_ClearLspMsgQueue(RSVP_MSG_PATHTEAR, session, key.lspId, &key.subLsp, key.sender, local);
+    RSVP_WithdrawQueuedLsp(session, key.lspId, &key.subLsp, key.sender, true, local);
 }
 
 static uint32_t TimeOutLsp(RSVP_TIMEOUT_CTX_S &ctx, RSVP_LOCAL_DATA_S *local)

@@ -204,7 +204,7 @@ uint32_t RSVP_GetOldPsb(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, const RSVP_S
     if (msg->path.senderTemplate.sender != lsp->senderAddr) {
         if (AcceptOtherSender(msg, psb, local) != RSVP_OK)
             return RSVP_ERR;
-    } else if ((psb->FastRerouteInUseFlag & RSVP_FRR_MP_IN_USE) != 0 && !RSVP_IsOneToOneProtected(psb)) {
+    } else if (RSVP_IsBypassMpInUse(psb)) {
         return RSVP_FAIL("Discard PATH message from the protectednode after MP_INUSE!");
     }
     *out = psb;
@@ -413,9 +413,6 @@ static uint32_t DeleteForRecreation(RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, R
     if (psb->InIfIndex != msg->inIfIndex && !RSVP_IsGmpls(psb)) {
         if (RSVP_AnyNull({RSVP_FindIfEntry(psb->InIfIndex, local), RSVP_FindIfEntry(msg->inIfIndex, local)}))
             return RSVP_ERR;
-        // A PSB that only detours pass has no previous hop, and any cache would be taken for its own.
-        if (psb->PrevHopAddr != 0 && psb->PrevHopAddr != msg->path.hop.address)
-            RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_RECV, psb, nullptr, nullptr, local);
         RSVP_CountUp(local->path.recreatedOtherIf);
     }
     RSVP_CountUp(local->path.recreatedPsb);
@@ -423,9 +420,7 @@ static uint32_t DeleteForRecreation(RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, R
         RSVP_SendPathTearMsg(psb, nullptr, local);
     RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_SEND, psb, nullptr, nullptr, local);
     RSVP_RecordLspDownReason(psb, RSVP_LASTERR_PROC_FAIL, psb->InIfAddr, local);
-    psb->isPathCacheKept = 1;
-    if (psb->PrevHopAddr == 0 && RSVP_HasDetourHops(psb)) // one of its detours may have come from the same hop
-        psb->PrevHopAddr = msg->path.hop.address;
+    psb->keptPathHop = msg->path.hop.address;
     RSVP_FillOrluFlagForPathMsgInPsb(psb, msg, local);
     return RSVP_DeletePsb(psbRef, local);
 }

@@ -508,5 +508,7 @@ void RSVP_ProcFastRerouteObjChange(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         return;
     RSVP_DeleteDetourLsp(psb, local);
     RSVP_ErasePlrInfo(psb, false, local);
+    if (psb->frrInfo)
+        psb->frrInfo->desiredType = 0; // so that a bypass is looked for from the beginning
     RSVP_HA_RealBkpUpdateLsp(psb, local);
 }

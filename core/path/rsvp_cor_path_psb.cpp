@@ -211,12 +211,12 @@ uint32_t RSVP_MoveMpUpstream(const RSVP_COMM_MSG_S *path, RSVP_PSB_S *psb, RSVP_
     // Their caches are found by the old sender, so they go before that changes. When the bypass only ends at another
     // interface, the Path in hand is in that very cache, and nothing else times the LSP.
     RSVP_FRR_INFO_S *frr = psb->frrInfo;
-    psb->isPathCacheKept = RSVP_IsMpInUse(psb) && frr->mpPrevHopAddr == key.nbrAddr &&
-                           frr->mpSender.sender == path->path.senderTemplate.sender;
+    const bool isSamePlr = RSVP_IsMpInUse(psb) && frr->mpSender.sender == path->path.senderTemplate.sender;
+    psb->keptPathHop = isSamePlr ? key.nbrAddr : 0;
     for (RSVP_PSB_NBR_NODE_S &node : psb->upNbrTree)
         if (&node != linked)
             RSVP_DeleteUpStreamNbr(psb, &node, local);
-    psb->isPathCacheKept = 0;
+    psb->keptPathHop = 0;
     frr->mpSender = path->path.senderTemplate;
     frr->mpInIfIndex = path->inIfIndex;
     frr->mpLocalAddr = key.localAddr;
@@ -305,7 +305,7 @@ uint32_t RSVP_ProcPidChange(RSVP_PSB_S *psb, uint32_t newPid, RSVP_LOCAL_DATA_S 
                          key.tunnelId, key.lspId, newPid);
     }
     RSVP_RecordLspDownReason(psb, RSVP_LASTERR_PROC_FAIL, psb->InIfAddr, local);
-    psb->isPathCacheKept = 1;
+    psb->keptPathHop = prevHop;
     RSVP_DeletePsb(&psb, local);
 
     RSVP_CACHE_S *cache = FindPathRecvCache(key, prevHop, local);

@@ -167,7 +167,7 @@ static uint32_t BeginProtection(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     return ret;
 }
 
-static uint32_t EndProtection(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local)
+static void EndProtection(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local)
 {
     constexpr uint8_t kTraceNotDesired = 51;
     RSVP_AddFrrTraceInfo(*psbRef, kTraceNotDesired, 0, local);
@@ -177,7 +177,6 @@ static uint32_t EndProtection(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local)
         RSVP_DeleteTempBindInfo(psb, local);
     if (psb && psb->frrInfo)
         psb->frrInfo->desiredType = 0;
-    return RSVP_OK;
 }
 
 uint32_t RSVP_UpdateFrrAttr(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local)
@@ -185,18 +184,27 @@ uint32_t RSVP_UpdateFrrAttr(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({psbRef, local}) || RSVP_AnyNull({*psbRef}))
         return RSVP_ERR;
     RSVP_PSB_S *psb = *psbRef;
-    if (!RSVP_IsFullyConnected(psb) || psb->lsp->session->style.style != RSVP_STYLE_SE ||
-        RSVP_IsOneToOneProtected(psb) || (psb->FastRerouteInUseFlag & RSVP_FRR_PLR_IN_USE))
+    if (!RSVP_IsFullyConnected(psb) || psb->lsp->session->style.style != RSVP_STYLE_SE || RSVP_IsPlrInUse(psb))
         return RSVP_OK;
     if (!RSVP_IsFacilityProtected(psb)) { // a bypass that stayed bound would be advertised, but never used
-        bool wasAsked = psb->frrInfo && !psb->mainXc && (psb->frrInfo->desiredType != 0 || RSVP_IsBound(psb));
-        return wasAsked ? EndProtection(psbRef, local) : RSVP_OK;
+        if (psb->frrInfo && (psb->frrInfo->desiredType != 0 || RSVP_IsBound(psb)))
+            EndProtection(psbRef, local);
+        psb = *psbRef;
+        bool isDetourAsked = psb && RSVP_IsOneToOneProtected(psb) && !psb->mainXc;
+        return isDetourAsked ? RSVP_CoreProcUpPsbFrr(psb, local) : RSVP_OK;
     }
-    if (!psb->frrInfo)
-        return BeginProtection(psb, local);
     uint32_t desiredType = 0;
     RSVP_GetDesiredProtType(&desiredType, psb, local);
-    return desiredType == psb->frrInfo->desiredType ? RSVP_OK : RestartBinding(psb, local);
+    return psb->frrInfo && desiredType == psb->frrInfo->desiredType ? RSVP_OK : BeginProtection(psb, local);
+}
+
+bool RSVP_ReviewBackupMethod(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_ProcFastRerouteObjChange(psb, local);
+    if (psb->mainXc)
+        return true;
+    RSVP_UpdateFrrAttr(&psb, local);
+    return false;
 }
 
 // With one-to-one backup, a Path of the protected LSP itself shows that its previous hop is back (RFC 4090 6.5.2).
@@ -263,13 +271,13 @@ uint32_t RSVP_UpdatePsb(RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE_S *s2l, R
                          RSVP_LEAF_ID_ARGS(psb->leafKey));
     if (UpdateObjects(msg, s2l, psb, changes, local) != RSVP_OK)
         return RSVP_ERR;
+    RSVP_ProcFastRerouteObjChange(psb, local);
     if (RSVP_IsPresent(msg, RSVP_HAS_SESSION_ATTRIBUTE))
         RSVP_UpdateFrrAttr(psbRef, local);
     psb = *psbRef;
     if (!psb)
         return RSVP_ERR;
 
-    RSVP_ProcFastRerouteObjChange(psb, local);
     CheckUpstreamInstance(msg, psb, local);
     if (RSVP_IsP2mp(psb) && RSVP_AnyNull({psb->inSubGroup}))
         return RSVP_ERR;
@@ -385,22 +393,15 @@ uint32_t RSVP_UpdateAdspecInLspNode(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S 
     return RSVP_OK;
 }
 
-// A PLR need not ask for protection in the Path over its bypass (RFC 4090 6.4.3). The MP is MP by that protection, and
-// downstream still needs it.
-static bool IsWithdrawnByPlr(const RSVP_COMM_MSG_S *msg, const RSVP_LSP_NODE_S *lsp)
-{
-    if (!RSVP_IsPlrPath(msg, lsp))
-        return false;
-    return !RSVP_IsPresent(msg, RSVP_HAS_FAST_REROUTE) || msg->path.fastReroute.flags != RSVP_BackupMethod(lsp);
-}
-
 uint32_t RSVP_UpdateFastInLspNode(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({msg, lsp, local}))
         return RSVP_ERR;
     bool isPresent = RSVP_IsPresent(msg, RSVP_HAS_FAST_REROUTE);
     bool isHeld = RSVP_HasObject(lsp->pathObjects, RSVP_HAS_FAST_REROUTE);
-    if (RSVP_IsPresent(msg, RSVP_HAS_DETOUR) || IsWithdrawnByPlr(msg, lsp) ||
+    // Neither a detour nor a PLR speaks for the LSP: this router is MP by the protection that the LSP has, and
+    // downstream still needs it (RFC 4090 6.4.3).
+    if (RSVP_IsPresent(msg, RSVP_HAS_DETOUR) || RSVP_IsPlrPath(msg, lsp) ||
         (isPresent == isHeld && (!isPresent || IsSame(lsp->fastReroute, msg->path.fastReroute))))
         return RSVP_OK;
     lsp->fastReroute = isPresent ? msg->path.fastReroute : RSVP_FAST_REROUTE_S{};
@@ -447,11 +448,12 @@ static void CorrectPacketSizes(const RSVP_SENDER_TSPEC_S &received, RSVP_SENDER_
         kept->bucket.maxPacketSize = corrected.bucket.maxPacketSize;
 }
 
-uint32_t RSVP_CheckIsValidUpdate(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_CheckIsValidUpdate(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, bool isStrangers,
+                                 RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({msg, lsp, local}))
         return 0;
-    if (!RSVP_IsStrangersPath(msg, lsp))
+    if (!isStrangers)
         CorrectPacketSizes(msg->path.senderTspec, &lsp->senderTspec);
     const char *refusal = FindForbiddenChange(msg, lsp, local);
     if (!refusal)

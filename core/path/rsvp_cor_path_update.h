@@ -21,6 +21,8 @@ uint32_t RSVP_ProcPhopInIfChange(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, co
                                  uint32_t *changes, RSVP_LOCAL_DATA_S *local);
 // Binds the LSP to a bypass, or unbinds it, as its SESSION_ATTRIBUTE now asks.
 uint32_t RSVP_UpdateFrrAttr(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local);
+// After a repair over a detour: the LSP may have asked for a bypass meanwhile. True when it stays with detours.
+bool RSVP_ReviewBackupMethod(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
 // Sets or clears RSVP_FRR_MP_AVAILABLE by the RRO of the Path, which may be null.
 uint32_t RSVP_ChkRroForMpAvail(RSVP_PSB_S *psb, const RSVP_RRO_INFO_S *rro, RSVP_LOCAL_DATA_S *local);
@@ -36,4 +38,5 @@ bool RSVP_IsUnderFrrProt(uint32_t nodeCount, const RSVP_RRO_ENTRY_S *entry);
 uint32_t RSVP_UpdateAdspecInLspNode(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_UpdateFastInLspNode(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local);
 // 1 when the Path may update the LSP node; 0 when it has been refused with a PathErr.
-uint32_t RSVP_CheckIsValidUpdate(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_CheckIsValidUpdate(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, bool isStrangers,
+                                 RSVP_LOCAL_DATA_S *local);

@@ -99,11 +99,10 @@ uint32_t RSVP_UpdateSessionAttrInPsb(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb
     RSVP_SESSION_ATTR_S *attr = psb->sessionAttr;
     if (!RSVP_IsIngress(psb)) // the ingress may have lowered it for a router that knows no affinities
         attr->cType = received->cType;
-    // A PLR clears these in the Path over its bypass (RFC 4090 6.4.3); downstream still needs them. A PLR in
-    // use needs them itself, to find its way to the MP until the LSP ends.
+    // A PLR clears these in the Path over its bypass (RFC 4090 6.4.3); downstream still needs them.
     constexpr uint8_t kProtection =
         RSVP_ATTR_LOCAL_PROTECTION | RSVP_ATTR_BANDWIDTH_PROTECTION | RSVP_ATTR_NODE_PROTECTION;
-    uint8_t kept = RSVP_IsMpInUse(psb) || RSVP_IsBypassInUse(psb) ? attr->flags & kProtection : 0;
+    uint8_t kept = RSVP_IsBypassMpInUse(psb) ? attr->flags & kProtection : 0;
     attr->flags = received->flags | kept;
     return RSVP_OK;
 }

@@ -219,10 +219,10 @@ static bool IsFromStranger(const RSVP_COMM_MSG_S *received, const RSVP_PSB_S *ps
 static bool AcceptTear(const RSVP_COMM_MSG_S *received, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_PATHTEAR_PART_S &tear = received->pathTear;
-    bool isFacility = RSVP_IsFacilityProtected(psb);
-    if (isFacility && !RSVP_IsIngress(psb) && HasPlrSender(tear, psb->lsp) && psb->isOverBypass != RSVP_CREATED_BY_PLR)
+    if (RSVP_IsFacilityProtected(psb) && !RSVP_IsIngress(psb) && HasPlrSender(tear, psb->lsp) &&
+        psb->isOverBypass != RSVP_CREATED_BY_PLR)
         return AcceptFromPlr(tear, psb, local);
-    if (isFacility && (psb->FastRerouteInUseFlag & RSVP_FRR_MP_IN_USE) != 0) {
+    if (RSVP_IsBypassMpInUse(psb)) {
         ClearQueue(psb, tear.senderTemplate.sender, local);
         RSVP_TRACE(RSVP_DBG_PATHTEAR, "discard old pathtear msg whe MP Inuse." TEAR_FMT "]!\r\n", TEAR_ARGS(tear));
         RSVP_CountUp(local->path.tearOldUpstream);
@@ -254,7 +254,7 @@ uint32_t RSVP_CoreProcS2LPathTearMsg(const RSVP_COMM_MSG_S *received, RSVP_SESSI
     if (!psb) {
         RSVP_TRACE(RSVP_DBG_PATHTEAR, "can't find the psb ,discard pathtear msg." TEAR_FMT ", subgrp-id:0x%x]!\r\n",
                    TEAR_ARGS(tear), sender.subGroupId);
-        RSVP_ClearLspMsgQueue(RSVP_MSG_PATHTEAR, session, lsp->lspId, &key, sender.sender, local);
+        RSVP_WithdrawQueuedLsp(session, lsp->lspId, &key, sender.sender, received->inIfIndex != RSVP_NONE, local);
         RSVP_CountUp(local->path.tearWithoutPsb);
         return RSVP_OK;
     }

@@ -2,6 +2,7 @@
 
 #include "basic/codec/rsvp_bas_decode_record.h"
 #include "basic/detour/rsvp_bas_detour.h"
+#include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_del.h"
 #include "core/lsp/rsvp_cor_act.h"
 #include "include/rsvp_log.h"
@@ -124,6 +125,13 @@ uint32_t RSVP_ClearLspMsgQueue(uint32_t cause, RSVP_SESSIONENTRY_S *session, uin
     return RSVP_OK;
 }
 
+void RSVP_WithdrawQueuedLsp(RSVP_SESSIONENTRY_S *session, uint16_t lspId, const RSVP_S2L_SUB_LSP_KEY_S *key,
+                            uint32_t sender, bool isFromNbr, RSVP_LOCAL_DATA_S *local)
+{
+    if (!isFromNbr || !RSVP_IsLocalAddr(sender, local))
+        RSVP_ClearLspMsgQueue(RSVP_MSG_PATHTEAR, session, lspId, key, sender, local);
+}
+
 void RSVP_ClearQueuedMsgsFrom(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *hop, RSVP_LOCAL_DATA_S *local)
 {
     const bool isUpstream = (hop->FrrRole & RSVP_ROLE_UPSTREAM) != 0;
@@ -143,11 +151,11 @@ void RSVP_ClearQueuedMsgsFrom(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *
 void RSVP_DeletePathFromListWhenProcPathTear(RSVP_SESSIONENTRY_S *session, const RSVP_NBR_KEY_S *nbrKey, uint16_t lspId,
                                              RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({session, nbrKey, local}) || session->msgTypeInTurn == RSVP_MSG_PATHTEAR)
+    if (RSVP_AnyNull({session, nbrKey, local}))
         return;
     for (RSVP_SESSION_QUEUE_NODE_S &node : session->msgQueue) {
         const RSVP_COMM_MSG_S *msg = node.msg;
-        if (msg->head.msgType != RSVP_MSG_PATH || msg->path.senderTemplate.lspId != lspId ||
+        if (msg->head.msgType != RSVP_MSG_PATH || IsRenewal(session, msg) || msg->path.senderTemplate.lspId != lspId ||
             msg->inIfAddr != nbrKey->localAddr || msg->path.hop.address != nbrKey->nbrAddr)
             continue;
         RSVP_TRACE(RSVP_DBG_ERROR,

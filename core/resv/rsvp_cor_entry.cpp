@@ -144,9 +144,10 @@ uint32_t RSVP_UpdateLspNodeInfo(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP
         return RSVP_ERR;
     if (RSVP_IsPresent(msg, RSVP_HAS_DETOUR)) // a detour does not speak for the protected LSP
         return RSVP_OK;
-    if (RSVP_CheckIsValidUpdate(msg, lsp, local) == 0)
+    const bool isStrangers = RSVP_IsStrangersPath(msg, lsp);
+    if (RSVP_CheckIsValidUpdate(msg, lsp, isStrangers, local) == 0)
         return RSVP_ERR;
-    if (RSVP_IsStrangersPath(msg, lsp)) // each of its S2L sub-LSPs is answered on its own
+    if (isStrangers) // each of its S2L sub-LSPs is answered on its own
         return RSVP_OK;
 
     lsp->cspfRouteQuery = msg->path.cspfRouteQuery;
@@ -337,13 +338,13 @@ uint32_t RSVP_CoreProcPathErrMsg(RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local)
 }
 
 // A PathTear overtakes the session's queue, where the first Path of its LSP may still wait.
-static void WithdrawQueuedMsgs(const RSVP_PATHTEAR_PART_S &tear, RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local)
+static void WithdrawQueuedMsgs(const RSVP_COMM_MSG_S *msg, RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_REF_S held(session, local);
-    const RSVP_SENDER_TEMPLATE_KEY_S &sender = tear.senderTemplate;
-    for (const RSVP_S2L_DESC_NODE_S &s2l : tear.s2lList) {
+    const RSVP_SENDER_TEMPLATE_KEY_S &sender = msg->pathTear.senderTemplate;
+    for (const RSVP_S2L_DESC_NODE_S &s2l : msg->pathTear.s2lList) {
         const RSVP_S2L_SUB_LSP_KEY_S key = RSVP_SubLspKey(sender, s2l.destination);
-        RSVP_ClearLspMsgQueue(RSVP_MSG_PATHTEAR, session, sender.lspId, &key, sender.sender, local);
+        RSVP_WithdrawQueuedLsp(session, sender.lspId, &key, sender.sender, msg->inIfIndex != RSVP_NONE, local);
     }
 }
 
@@ -357,7 +358,7 @@ uint32_t RSVP_CoreProcPathTearMsg(RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local
         return RSVP_OK;
     RSVP_LSP_NODE_S *lsp = FindLsp(session, tear.senderTemplate.lspId, local);
     if (!lsp) {
-        WithdrawQueuedMsgs(tear, session, local);
+        WithdrawQueuedMsgs(msg, session, local);
         return RSVP_OK;
     }
 

@@ -313,11 +313,11 @@ uint32_t RSVP_CoreProcS2LResvErrMsg(RSVP_COMM_MSG_S *msg, const RSVP_FILTER_SPEC
         return RSVP_ProDetourResvErrMsg(msg, psb, upNode, local);
 
     // At the merge point of a bypass the sender is the PLR, and only there.
-    bool isMerged = (psb->FastRerouteInUseFlag & RSVP_FRR_MP_IN_USE) != 0;
+    bool isMerged = RSVP_IsBypassMpInUse(psb);
     bool isFromIngress = filter->filterSpec.sender == lsp->senderAddr;
     if (!isFromIngress && !isMerged)
         return RSVP_ERR;
-    if (isFromIngress && isMerged && RSVP_IsFacilityProtected(psb)) {
+    if (isFromIngress && isMerged) {
         RSVP_TRACE(RSVP_DBG_RESVERR, "recv old rerr msg" LSP_FMT ", discard it\r\n", LSP_ARGS(msg, filter));
         return RSVP_OK;
     }

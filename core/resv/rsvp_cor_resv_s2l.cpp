@@ -101,10 +101,9 @@ static bool IsFromNextHop(const RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb, RSV
 static bool IsForCurrentSender(const RSVP_COMM_MSG_S *msg, const RSVP_FILTER_SPEC_NODE_S *filter, const RSVP_PSB_S *psb,
                                bool isMainHop, RSVP_LOCAL_DATA_S *local)
 {
-    bool isRepaired = (psb->FastRerouteInUseFlag & RSVP_FRR_PLR_IN_USE) != 0;
     if (filter->filterSpec.sender != psb->lsp->senderAddr)
-        return isRepaired;
-    if (isRepaired && RSVP_IsFacilityProtected(psb)) {
+        return RSVP_IsPlrInUse(psb);
+    if (RSVP_IsBypassInUse(psb)) {
         RSVP_TRACE(RSVP_DBG_RESV, "the filterspec is from unavailable old lsp, drop it!");
         return false;
     }

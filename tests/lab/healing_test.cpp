@@ -79,6 +79,24 @@ TEST(Healing, APathThatHasWaitedBehindATearLeavesNoStateWithoutALifetime)
     EXPECT_EQ(Leftovers(lab), "");
 }
 
+// A Path may loop back to its ingress, through a router that does not take part in RSVP.
+TEST(Healing, ANeighbourCannotWithdrawWhatTheTunnelManagerAsksFor)
+{
+    Lab lab("A-B-C");
+    LinkTap tap(lab, "A", "B");
+    const Lsp lsp = lab["A"].tem.Create({.to = "C"});
+    lab.RunFor(1s);
+    lab["A"].tem.Delete(lsp);
+    lab.RunFor(1s);
+    lab["A"].lsc.GoAway();
+    lab["A"].tem.Create({.to = "C"});
+    lab.RunFor(1s);
+    tap.Send("B", tap.Last("A", RSVP_MSG_PATHTEAR));
+    lab["A"].lsc.ComeBack();
+    lab.RunFor(10s);
+    EXPECT_TRUE(lab.Forwards(lsp));
+}
+
 TEST(Healing, AnLspThatComesAfterADetourOfItsOwnHasALifetime)
 {
     DetourLab lab(1, "A-B-C-D B-E-D");
@@ -209,6 +227,51 @@ TEST(Healing, TheOnlyLeafThatOutlivesABypassInUseLosesItsBackup)
     lab.RunFor(10s);
     EXPECT_TRUE(lab["A"].tem.IsUp(tree, "D"));
     EXPECT_EQ(TraceBackup(lab, lab["B"], tree), "");
+}
+
+TEST(Healing, AnLspThatAsksForTheOtherMethodOfBackupGetsItButNotDuringARepair)
+{
+    constexpr const char *kBypass = "B > E 5000/3001 > C 3000/3001 > D 4000";
+    constexpr const char *kDetour = "B > E 5001 > D 4000";
+    const LspSpec oneToOne = DetourLab::Spec();
+    const LspSpec facility = Protected({.to = "D", .route = oneToOne.route}, FastReroute{});
+    const struct {
+        const char *name;
+        const LspSpec &before;
+        const LspSpec &after;
+        bool isRepaired;
+        const char *backup; // in the end
+    } rows[] = {
+        {"a detour", facility, oneToOne, false, kDetour},
+        {"a bypass", oneToOne, facility, false, kBypass},
+        {"a detour while on the bypass", facility, oneToOne, true, kBypass}, // where it stays
+        {"a bypass while on the detour", oneToOne, facility, true, kBypass},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        DetourLab lab;
+        lab["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
+        lab.lsp = lab["A"].tem.Create(row.before);
+        lab.RunFor(10s);
+        if (row.isRepaired)
+            lab.Between("B", "C").Down();
+        lab.RunFor(10s);
+        const std::string way = lab.Trace(lab.lsp);
+        lab["A"].tem.Create(row.after);
+        lab.RunFor(10s);
+        EXPECT_EQ(lab.Trace(lab.lsp), way);
+
+        if (row.isRepaired)
+            lab.Between("B", "C").Up();
+        lab.RunFor(5min);
+        EXPECT_TRUE(lab.Forwards(lab.lsp));
+        EXPECT_EQ(TraceBackup(lab, lab["B"], lab.lsp), row.backup);
+        lab["A"].tem.Delete(lab.lsp);
+        lab.RunFor(1s);
+        lab["B"].tem.bypasses.Delete(100);
+        lab.RunFor(1s);
+        EXPECT_EQ(Leftovers(lab), "");
+    }
 }
 
 // The LSP from A to D runs over the bypass from B through E to C.

@@ -588,6 +588,19 @@ TEST_F(Lsc, ABatchDescribesWhatIsConnected)
                            "43(22(72 9 23 24< 24 23<))");
 }
 
+TEST_F(Lsc, ABatchLeavesOutAnLspThatWaitsForItsResvBesideADetour)
+{
+    RSVP_PSB_S *psb = AddUp(kP2p);
+    const RSVP_PSB_NBR_NODE_S *down = AddDetour(psb);
+    RSVP_AddPsbInUpStreamNbr(psb, Nbr(0x0A010105), local);
+    RSVP_PSB_NBR_NODE_S *up = RSVP_GetPsbNbrNodeFromUpStreamNbr(psb, Nbr(0x0A010105), local);
+    up->ResvState = 1;
+    RSVP_AddUpStreamNbrInDetourXc(RSVP_DetourXcOf(psb, down), up, local);
+    psb->PsbReserveState = RSVP_PSB_RESERVED;
+    StartBatch();
+    EXPECT_EQ(SentShape(), "43(22(4 9 23 24))");
+}
+
 TEST_F(Lsc, ABatchRepeatsTheRequestThatAConnectedPsbWaitsFor)
 {
     RSVP_PSB_S *psb = AddUp(kP2p);

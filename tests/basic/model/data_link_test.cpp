@@ -77,25 +77,19 @@ TEST_F(DataLink, FindsTheMainNodes)
     constexpr uint32_t kMpHop = 0x0A010111, kPlrHop = 0x0A010113, kRecorded = 0x0A010123;
     struct {
         const char *name;
-        uint8_t flags;     // of the session
-        uint8_t method;    // FAST_REROUTE
-        uint8_t attrFlags; // SESSION_ATTRIBUTE
+        uint8_t flags; // of the session
+        bool isBypass;
         uint8_t inUse;
         uint32_t up;
         uint32_t upLocal;
         uint32_t down;
     } rows[] = {
-        {"plain", 0, 0, 0, 0, kPrevHop, kOwnAddr, kNextHop},
-        {"GMPLS", RSVP_SESSION_GMPLS, 0, 0, 0xFF, kPrevHop, 0, kNextHop},
-        {"one-to-one", 0, RSVP_FRR_ONE_TO_ONE, RSVP_ATTR_LOCAL_PROTECTION, 0xFF, kPrevHop, kOwnAddr, kNextHop},
-        {"facility, not in use", 0, RSVP_FRR_FACILITY, 0, 0, kPrevHop, kOwnAddr, kNextHop},
-        {"facility, in use", 0, RSVP_FRR_FACILITY, 0, RSVP_FRR_PLR_IN_USE | RSVP_FRR_MP_IN_USE, kMpHop, kOwnAddr,
-         kPlrHop},
-        {"local protection, in use", 0, 0, RSVP_ATTR_LOCAL_PROTECTION, RSVP_FRR_PLR_IN_USE | RSVP_FRR_MP_IN_USE, kMpHop,
-         kOwnAddr, kPlrHop},
-        {"in use, but not protected", 0, 0, 0, RSVP_FRR_PLR_IN_USE | RSVP_FRR_MP_IN_USE, kPrevHop, kOwnAddr, kNextHop},
-        {"bypass changed", 0, RSVP_FRR_FACILITY, 0, RSVP_FRR_PLR_IN_USE | RSVP_FRR_DOWN_RECORDED, kPrevHop, kOwnAddr,
-         kRecorded},
+        {"plain", 0, false, 0, kPrevHop, kOwnAddr, kNextHop},
+        {"GMPLS", RSVP_SESSION_GMPLS, true, 0xFF, kPrevHop, 0, kNextHop},
+        {"detour", 0, false, RSVP_FRR_PLR_IN_USE | RSVP_FRR_MP_IN_USE, kPrevHop, kOwnAddr, kNextHop},
+        {"bypass, not in use", 0, true, 0, kPrevHop, kOwnAddr, kNextHop},
+        {"bypass, in use", 0, true, RSVP_FRR_PLR_IN_USE | RSVP_FRR_MP_IN_USE, kMpHop, kOwnAddr, kPlrHop},
+        {"bypass changed", 0, true, RSVP_FRR_PLR_IN_USE | RSVP_FRR_DOWN_RECORDED, kPrevHop, kOwnAddr, kRecorded},
     };
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
@@ -117,15 +111,8 @@ TEST_F(DataLink, FindsTheMainNodes)
         psb->frrInfo->mpPrevHopAddr = kMpHop;
         psb->frrInfo->plrNextHopAddr = kPlrHop;
         psb->frrInfo->mergePoint = kRecorded;
+        psb->frrInfo->mpSender.sender = psb->frrInfo->bypassKey.destination = row.isBypass;
         psb->FastRerouteInUseFlag = row.inUse;
-        if (row.method != 0)
-            RSVP_SetObject(psb->lsp->pathObjects, RSVP_HAS_FAST_REROUTE);
-        psb->lsp->fastReroute.flags = row.method;
-        if (row.attrFlags != 0) {
-            psb->sessionAttr = RSVP_New<RSVP_SESSION_ATTR_S>(RSVP_MEM_SIGNAL, local);
-            psb->sessionAttr->cType = 7;
-            psb->sessionAttr->flags = row.attrFlags;
-        }
         RSVP_PSB_NBR_NODE_S *up = RSVP_GetPsbMainUpStreamNbrNode(psb, local);
         RSVP_PSB_NBR_NODE_S *down = RSVP_GetPsbMainDownStreamNbrNode(psb, local);
         EXPECT_TRUE(up && up->nbrKey.nbrAddr == row.up && up->nbrKey.localAddr == row.upLocal);

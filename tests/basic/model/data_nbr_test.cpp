@@ -190,38 +190,29 @@ TEST_F(NbrTest, HopOfABlockFollowsItsFastReroute)
 
     const struct {
         const char *name;
-        uint8_t method;    // of FAST_REROUTE, 0 without the object
-        uint8_t attrFlags; // of SESSION_ATTRIBUTE
+        bool isBypass;
         uint8_t frrFlags;
         uint8_t sessionFlags;
         RSVP_NBR_S *next;
         RSVP_NBR_S *previous;
     } kCases[] = {
-        {"plain", 0, 0, 0, 0, own, own},
-        {"facility", RSVP_FRR_FACILITY, 0, RSVP_FRR_PLR_IN_USE | RSVP_FRR_MP_IN_USE, 0, bypass, merge},
-        {"by attribute", 0, RSVP_ATTR_LOCAL_PROTECTION, RSVP_FRR_PLR_IN_USE, 0, bypass, own},
-        {"one-to-one", RSVP_FRR_ONE_TO_ONE, RSVP_ATTR_LOCAL_PROTECTION, RSVP_FRR_PLR_IN_USE | RSVP_FRR_MP_IN_USE, 0,
-         own, own},
-        {"bypass changed", 0, 0, RSVP_FRR_DOWN_RECORDED, 0, recorded, own},
-        {"GMPLS", 0, 0, 0, RSVP_SESSION_GMPLS, own, gmpls},
+        {"plain", false, 0, 0, own, own},
+        {"bypass", true, RSVP_FRR_PLR_IN_USE | RSVP_FRR_MP_IN_USE, 0, bypass, merge},
+        {"detour", false, RSVP_FRR_PLR_IN_USE | RSVP_FRR_MP_IN_USE, 0, own, own},
+        {"bypass changed", true, RSVP_FRR_PLR_IN_USE | RSVP_FRR_DOWN_RECORDED, 0, recorded, own},
+        {"GMPLS", false, 0, RSVP_SESSION_GMPLS, own, gmpls},
     };
     for (const auto &row : kCases) {
         SCOPED_TRACE(row.name);
         RSVP_LSP_NODE_S lsp{};
-        if (row.method != 0)
-            RSVP_SetObject(lsp.pathObjects, RSVP_HAS_FAST_REROUTE);
-        lsp.fastReroute.flags = row.method;
-        RSVP_SESSION_ATTR_S attr{};
-        attr.cType = 7;
-        attr.flags = row.attrFlags;
         RSVP_FRR_INFO_S frr{};
         frr.plrOutIfAddr = frr.mpLocalAddr = 1;
         frr.plrNextHopAddr = BYPASS;
         frr.mergePoint = RECORDED;
         frr.mpPrevHopAddr = MERGE;
+        frr.mpSender.sender = frr.bypassKey.destination = row.isBypass;
         RSVP_PSB_S psb{};
         psb.lsp = &lsp;
-        psb.sessionAttr = &attr;
         psb.frrInfo = &frr;
         psb.leafKey.flags = row.sessionFlags;
         psb.FastRerouteInUseFlag = row.frrFlags;

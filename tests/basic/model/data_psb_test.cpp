@@ -75,37 +75,33 @@ TEST_F(DataPsb, TakesUnknownObjectsOfAResvOnlyWhenTheyDiffer)
     }
 }
 
-TEST_F(DataPsb, SendsUnderTheSenderOfItsBypassUnderFacilityProtectionOnly)
+TEST_F(DataPsb, SendsUnderTheSenderOfTheBypassThatCarriesIt)
 {
     struct {
         const char *name;
-        uint8_t frrType; // flags of FAST_REROUTE, 0 without
-        uint8_t attrFlags;
+        uint8_t method; // that it asks for
+        bool isBypass;  // that repairs it
         uint8_t inUse;
         uint32_t direction;
         uint32_t sender;
     } rows[] = {
-        {"facility downstream", RSVP_FRR_FACILITY, 0, RSVP_FRR_PLR_IN_USE, RSVP_TO_DOWNSTREAM, 1},
-        {"facility upstream", RSVP_FRR_FACILITY, 0, RSVP_FRR_MP_IN_USE, RSVP_TO_UPSTREAM, 2},
-        {"local protection", 0, RSVP_ATTR_LOCAL_PROTECTION, RSVP_FRR_PLR_IN_USE, RSVP_TO_DOWNSTREAM, 1},
-        {"one-to-one", RSVP_FRR_ONE_TO_ONE, RSVP_ATTR_LOCAL_PROTECTION, RSVP_FRR_PLR_IN_USE, RSVP_TO_DOWNSTREAM,
-         kIngress},
-        {"other side in use", RSVP_FRR_FACILITY, 0, RSVP_FRR_MP_IN_USE, RSVP_TO_DOWNSTREAM, kIngress},
-        {"not in use", RSVP_FRR_FACILITY, 0, 0, RSVP_TO_UPSTREAM, kIngress},
-        {"not protected", 0, 0, RSVP_FRR_PLR_IN_USE, RSVP_TO_DOWNSTREAM, kIngress},
+        {"downstream", RSVP_FRR_FACILITY, true, RSVP_FRR_PLR_IN_USE, RSVP_TO_DOWNSTREAM, 1},
+        {"upstream", RSVP_FRR_FACILITY, true, RSVP_FRR_MP_IN_USE, RSVP_TO_UPSTREAM, 2},
+        {"asks for a detour by now", RSVP_FRR_ONE_TO_ONE, true, RSVP_FRR_PLR_IN_USE, RSVP_TO_DOWNSTREAM, 1},
+        {"detour", RSVP_FRR_ONE_TO_ONE, false, RSVP_FRR_PLR_IN_USE, RSVP_TO_DOWNSTREAM, kIngress},
+        {"asks for a bypass by now", RSVP_FRR_FACILITY, false, RSVP_FRR_MP_IN_USE, RSVP_TO_UPSTREAM, kIngress},
+        {"other side in use", RSVP_FRR_FACILITY, true, RSVP_FRR_MP_IN_USE, RSVP_TO_DOWNSTREAM, kIngress},
+        {"not in use", RSVP_FRR_FACILITY, true, 0, RSVP_TO_UPSTREAM, kIngress},
     };
-    RSVP_FRR_INFO_S frr{};
-    frr.plrSender.sender = 1;
-    frr.mpSender.sender = 2;
     for (const auto &row : rows) {
         SCOPED_TRACE(row.name);
         RSVP_PSB_S *psb = AddPsb({});
-        psb->sessionAttr = RSVP_CreateSessionAttr(0, local);
-        psb->sessionAttr->cType = 7;
-        psb->sessionAttr->flags = row.attrFlags;
-        psb->lsp->fastReroute.flags = row.frrType;
-        if (row.frrType != 0)
-            RSVP_SetObject(psb->lsp->pathObjects, RSVP_HAS_FAST_REROUTE);
+        psb->lsp->fastReroute.flags = row.method;
+        RSVP_SetObject(psb->lsp->pathObjects, RSVP_HAS_FAST_REROUTE);
+        RSVP_FRR_INFO_S frr{};
+        frr.plrSender.sender = 1;
+        frr.mpSender.sender = row.isBypass ? 2 : 0;
+        frr.bypassKey.destination = row.isBypass ? kEgress : 0;
         psb->FastRerouteInUseFlag = row.inUse;
         psb->frrInfo = &frr;
         RSVP_SENDER_TEMPLATE_KEY_S sender;

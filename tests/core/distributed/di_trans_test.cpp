@@ -25,17 +25,18 @@ class Trans : public ModelTest
     {
         psb->InIfIndex = 1, psb->PrevHopAddr = 11, psb->InIfAddr = 21;
         psb->OutIfIndex = 2, psb->NextHopAddr = 12, psb->OutIfAddr = 22;
-        frr.mpInIfIndex = 3, frr.mpPrevHopAddr = 13, frr.mpLocalAddr = 23, frr.mpSender.sender = 33;
+        frr.mpInIfIndex = 3, frr.mpPrevHopAddr = 13, frr.mpLocalAddr = 23;
         frr.plrOutIfIndex = 4, frr.plrNextHopAddr = 14, frr.plrOutIfAddr = 24, frr.plrSender.sender = 34;
         frr.mergePoint = 15;
         psb->lsp->senderAddr = 30;
     }
     void Repair(uint8_t inUse, uint8_t method = RSVP_FRR_FACILITY)
     {
+        const bool isBypass = method == RSVP_FRR_FACILITY;
+        frr.bypassKey.destination = isBypass;
+        frr.mpSender.sender = isBypass ? 33 : 0;
         psb->frrInfo = &frr;
         psb->FastRerouteInUseFlag = inUse;
-        psb->lsp->fastReroute.flags = method;
-        RSVP_SetObject(psb->lsp->pathObjects, RSVP_HAS_FAST_REROUTE);
     }
     ~Trans() override
     {

@@ -603,6 +603,7 @@ class LspRepair : public testing::Test
         frr->plrOutIfAddr = kPlrAddr;
         frr->plrNextHopAddr = Ip(10, 0, 3, 2);
         frr->mergePoint = Ip(3, 3, 3, 3);
+        frr->bypassKey.destination = frr->mergePoint;
         psb->RROFlag = RSVP_RRO_PROTECTION_AVAILABLE | RSVP_RRO_NODE_PROTECTION;
         const RSVP_NBR_WALK_CTX_S ctx{RSVP_GetNextHopNbrByPsb(psb, b.local), cause, true};
         RSVP_DefaultPsbHandleForIfDown(psb, &ctx, b.local);

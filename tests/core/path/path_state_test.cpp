@@ -211,6 +211,7 @@ TEST_F(PathState, OverABypassHopRouteAndSenderChangeButNotTheHandle)
                      .plrOutIfIndex = 1,
                      .plrOutIfAddr = kInAddr,
                      .route = Ero({kFar}),
+                     .bypassKey = {.destination = kFar},
                      .bypassMtu = 1200};
     psb->FastRerouteInUseFlag = RSVP_FRR_PLR_IN_USE;
 

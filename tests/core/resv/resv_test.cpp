@@ -64,6 +64,7 @@ class ResvPsb : public ModelTest
         psb->FastRerouteInUseFlag = inUse;
         psb->frrInfo = RSVP_New<RSVP_FRR_INFO_S>(RSVP_MEM_FRR, local);
         psb->frrInfo->psb = psb;
+        psb->frrInfo->mpSender.sender = psb->frrInfo->bypassKey.destination = method == RSVP_FRR_FACILITY;
         return psb->frrInfo;
     }
 
