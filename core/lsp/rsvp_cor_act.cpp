@@ -139,8 +139,9 @@ void RSVP_CheckLspAndMergePath(RSVP_SESSIONENTRY_S *session, RSVP_COMM_MSG_S *ms
     const RSVP_SENDER_TEMPLATE_KEY_S &b = older.senderTemplate;
     bool isSameSender = a.lspId == b.lspId && a.sender == b.sender && a.subGroupId == b.subGroupId &&
                         a.subGroupOrigId == b.subGroupOrigId;
+    bool isSameHop = newer.hop.address == older.hop.address; // 0 for the tunnel manager, whom no neighbour speaks for
     bool isSameRequest = ((newer.sessionAttr.head.flags ^ older.sessionAttr.head.flags) & RSVP_ATTR_REEVALUATION) == 0;
-    if (!isSameSender || !isSameRequest)
+    if (!isSameSender || !isSameHop || !isSameRequest)
         return;
     newer.isSamePath = newer.isSamePath && older.isSamePath; // repeating a change that nobody has seen is that change
     RSVP_DropQueuedMsg(session, last, local);

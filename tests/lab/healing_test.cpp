@@ -79,20 +79,40 @@ TEST(Healing, APathThatHasWaitedBehindATearLeavesNoStateWithoutALifetime)
     EXPECT_EQ(Leftovers(lab), "");
 }
 
-// A Path may loop back to its ingress, through a router that does not take part in RSVP.
-TEST(Healing, ANeighbourCannotWithdrawWhatTheTunnelManagerAsksFor)
+// With the RSVP_HOP of B: what A sends may loop back to it, through a router that takes no part in RSVP.
+static WirePacket LoopedBack(WirePacket path)
+{
+    return path.Set("000c0301 0a000102 00000001");
+}
+
+TEST(Healing, APathThatLoopsBackReplacesNoRequestOfTheTunnelManager)
 {
     Lab lab("A-B-C");
     LinkTap tap(lab, "A", "B");
     const Lsp lsp = lab["A"].tem.Create({.to = "C"});
     lab.RunFor(1s);
+    lab["A"].lsc.GoAway();
+    lab["A"].tem.Delete(lsp);
+    lab["A"].tem.Create({.to = "C"}); // waits behind the tear
+    tap.Send("B", LoopedBack(tap.Last("A", RSVP_MSG_PATH)));
+    lab["A"].lsc.ComeBack();
+    lab.RunFor(10s);
+    EXPECT_TRUE(lab.Forwards(lsp));
+}
+
+TEST(Healing, ATearThatLoopsBackWithdrawsNoRequestOfTheTunnelManager)
+{
+    Lab lab("A-B-C");
+    LinkTap tap(lab, "A", "B");
+    const Lsp lsp = lab["A"].tem.Create({.to = "C"});
+    lab.RunFor(1s);
+    const WirePacket tear = LoopedBack(tap.Last("A", RSVP_MSG_PATH)).Type(RSVP_MSG_PATHTEAR);
     lab["A"].tem.Delete(lsp);
     lab.RunFor(1s);
-    lab["A"].lsc.GoAway();
-    lab["A"].tem.Create({.to = "C"});
-    lab.RunFor(1s);
-    tap.Send("B", tap.Last("A", RSVP_MSG_PATHTEAR));
-    lab["A"].lsc.ComeBack();
+    lab["A"].lsc.Delay(1s);
+    lab["A"].tem.Create({.to = "C", .id = 2});
+    lab["A"].tem.Create({.to = "C"}); // waits for the answer to the other one
+    tap.Send("B", tear);
     lab.RunFor(10s);
     EXPECT_TRUE(lab.Forwards(lsp));
 }
