@@ -172,6 +172,20 @@ TEST_P(Binding, IsAskedForAgainWhenTheTunnelManagerHasLostIt)
     EXPECT_EQ(Protection(lsp), "0x01 over 100");
 }
 
+TEST_P(Binding, ImprovesOnceTheLabelControllerHasBeenToldEverything)
+{
+    const Lsp lsp = Create();
+    plr.lsc.Ignore(LabelController::kBatchEnd);
+    plr.lsc.Restart();
+    lab.RunFor(1s);
+    plr.tem.bypasses.Create(kNodeBypass);
+    lab.RunFor(10s);
+    EXPECT_EQ(Protection(lsp), "0x01 over 100");
+    plr.lsc.OnRequest(LabelController::kBatchEnd, nullptr);
+    lab.RunFor(10s);
+    EXPECT_EQ(Protection(lsp), "0x09 over 101");
+}
+
 TEST_P(Binding, LimitOfAutomaticBypassesIsNotRetried)
 {
     plr.tem.bypasses.RefuseNext(BypassManager::kLimitReached);

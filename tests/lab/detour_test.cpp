@@ -101,6 +101,24 @@ TEST(Detours, MergeIntoTheLspAtATransit)
     ExpectCleanEnd(lab);
 }
 
+TEST(Detours, OutliveTheRestartOfEachLabelController)
+{
+    for (bool isMergedAtC : {false, true}) {
+        DetourLab lab;
+        if (isMergedAtC)
+            MergeAtC(lab);
+        lab.BringUp();
+        for (const auto &router : lab.Routers()) {
+            const std::string table = router->lsc.Dump();
+            router->lsc.Restart();
+            lab.RunFor(5s);
+            EXPECT_EQ(router->lsc.Dump(), table); // it drops what the batch does not name
+        }
+        ExpectProtected(lab, isMergedAtC ? "AECD BED CED" : kAllProtected);
+        ExpectCleanEnd(lab);
+    }
+}
+
 TEST(Detours, CarryTheLspUntilItsHopReturns)
 {
     const struct {
