@@ -29,6 +29,7 @@
 #include "core/path/rsvp_cor_path_psb.h"
 #include "core/path/rsvp_cor_path_send.h"
 #include "core/path/rsvp_cor_perr.h"
+#include "core/path/rsvp_cor_ptear_queue.h"
 #include "core/resv/rsvp_cor_resv_send.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_count.h"
@@ -386,7 +387,7 @@ static void LoseNbr(RSVP_PSB_S *psb, const RSVP_NBR_WALK_CTX_S *ctx, RSVP_LOCAL_
         RSVP_TRACE(RSVP_DBG_PATHTEAR,
                    "Psb pro detour if down(Src: 0x%x, Dest: 0x%x, TunnelId: %u, LspId: %u, Peer:0x%x).\r\n",
                    SWITCHED_ARGS(psb), ctx->nbr->key.nbrAddr);
-        RSVP_ClearQueuedMsgsOf(psb, local);
+        RSVP_ClearQueuedMsgsFrom(psb, node, local);
         (ctx->isDownstream ? RSVP_ProDownStreamNbrDelete : RSVP_ProUpStreamNbrDelete)(nullptr, &psb, node, local);
     } else if (RSVP_IsCauseTypeAvailable(ctx->nbr, ctx->cause, local)) {
         RSVP_ProcDownReasonWhenDelLspByNbr(psb, ctx->nbr, ctx->cause, ctx->isDownstream, local);

@@ -117,6 +117,21 @@ TEST(Healing, ATearThatLoopsBackWithdrawsNoRequestOfTheTunnelManager)
     EXPECT_TRUE(lab.Forwards(lsp));
 }
 
+TEST(Healing, ANeighbourThatIsLostTakesNoRequestOfTheTunnelManagerWithIt)
+{
+    DetourLab lab;
+    lab.BringUp();
+    lab["A"].lsc.GoAway();
+    lab["A"].tem.Delete(lab.lsp);
+    lab.Create(); // waits behind the tear
+    lab.Between("A", "B").Down();
+    lab.RunFor(1s);
+    lab.Between("A", "B").Up();
+    lab["A"].lsc.ComeBack();
+    lab.RunFor(10s);
+    EXPECT_TRUE(lab.Forwards(lab.lsp));
+}
+
 TEST(Healing, AnLspThatComesAfterADetourOfItsOwnHasALifetime)
 {
     DetourLab lab(1, "A-B-C-D B-E-D");
