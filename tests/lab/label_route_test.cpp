@@ -128,8 +128,16 @@ TEST(LabelControllerPeer, AVerificationOrAGapInTheNumbersHasEverythingStatedAgai
 {
     Lab lab("A-B-C");
     LabelController &lsc = lab["B"].lsc;
-    const std::vector<Lsp> lsps = lab["A"].tem.CreateMany({.to = "C"}, 70);
+    const std::vector<Lsp> lsps = lab["A"].tem.CreateMany({.to = "C"}, 72);
     lab.RunFor(2s);
+    const auto release = [&](const Lsp &lsp) {
+        lab["A"].tem.Delete(lsp);
+        lab.RunFor(1s);
+        EXPECT_EQ(lsc.Requests().back()[3], LabelController::kRelease);
+        return LoadBe32(&lsc.Requests().back()[4]);
+    };
+    EXPECT_EQ(release(lsps[0]), 1u);
+    EXPECT_EQ(release(lsps[1]), 2u);
     const std::string table = lsc.Dump();
     std::vector<Bytes> answers;
     lsc.OnAnswer([&](const Bytes &answer) { answers.push_back(answer); });
@@ -152,6 +160,7 @@ TEST(LabelControllerPeer, AVerificationOrAGapInTheNumbersHasEverythingStatedAgai
         EXPECT_EQ(lsc.Dump(), table);
         EXPECT_EQ(Local(lab, "B")->smooth.lscActive.state, RSVP_SMOOTH_NORMAL);
     }
+    EXPECT_EQ(release(lsps[2]), 1u) << "the numbers begin anew after the gap";
 }
 
 TEST(LabelControllerPeer, AFailedCrossConnectOrAPreemptionEndsItsLsp)
