@@ -25,6 +25,7 @@ constexpr uint32_t kLspError = 0x0906105A;
 constexpr uint32_t kLspLoop = 0x09061059;
 constexpr uint32_t kBadPacket = 0x09061089;
 constexpr uint32_t kThresholdAlarm = 0x09022008;
+constexpr uint32_t kTotalAlarm = 0x09022006;
 constexpr uint32_t kConflictAlarm = 0x090620DB;
 
 // Of tunnel 5 from A to C, as A would send it to B.
@@ -139,6 +140,13 @@ TEST(Operator, AlarmFollowsTheNumberOfLsps)
     const std::vector<Lsp> lsps = lab["A"].tem.CreateMany({.to = "C"}, 16);
     lab.RunFor(1s);
     EXPECT_EQ(Logged(lab, "B", kThresholdAlarm), Texts{"5 16 80 20"});
+    const std::vector<Lsp> more = lab["A"].tem.CreateMany({.to = "C", .tunnel = 100}, 4);
+    lab.RunFor(1s);
+    EXPECT_EQ(lab.world.log.Alarms("B", kTotalAlarm).size(), 1u);
+    for (const Lsp &lsp : more)
+        lab["A"].tem.Delete(lsp);
+    lab.RunFor(1s);
+    EXPECT_TRUE(lab.world.log.Alarms("B", kTotalAlarm).empty());
     lab["A"].tem.Delete(lsps[0]);
     lab.RunFor(11min);
     ASSERT_EQ(lab.world.log.Alarms("B", kThresholdAlarm).size(), 1u);

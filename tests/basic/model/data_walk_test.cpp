@@ -199,6 +199,16 @@ TEST_F(DataWalk, VisitsAllBlocksInSlices)
     EXPECT_EQ(more, seen + Name(FindPsb({.tunnel = 2})));
 }
 
+TEST_F(DataWalk, VisitsEachLeafOfATreeOnceAlsoAcrossSlices)
+{
+    std::string expected;
+    for (uint32_t leaf = 1; leaf <= 200; leaf++)
+        expected += Name(AddPsb({.cType = RSVP_SESSION_P2MP, .leaf = leaf}));
+    std::string seen;
+    EXPECT_EQ(RunVisit(Visit, &seen), 2);
+    EXPECT_EQ(seen, expected);
+}
+
 TEST_F(DataWalk, SessionsWithoutAPsbCountTowardsASlice)
 {
     std::vector<RSVP_SESSIONENTRY_S *> sessions(300);
