@@ -202,6 +202,24 @@ TEST(Hello, PeriodFollowsTheLoadAndTheSetting)
     EXPECT_EQ(requestsIn90s(), 10u);
 }
 
+TEST(Hello, BeginsAnewWithAnotherLsrId)
+{
+    Lab lab("A-B-C");
+    SwitchHelloOn(lab, {.gracefulRestart = true});
+    lab["A"].tem.Create({.to = "C"});
+    lab.RunFor(60s);
+    const uint32_t oldInstance = HelloWithC(lab).localInstance;
+    Configure(lab["B"], IdentityConfig{.lsrId = 0x02020209});
+    lab.RunFor(60s);
+    const Lsp next = lab["A"].tem.Create({.to = "C", .tunnel = 2});
+    lab.RunFor(60s);
+    EXPECT_TRUE(lab.Forwards(next)) << lab.Trace(next);
+    EXPECT_EQ(HelloWithC(lab).state, RSVP_HELLO_ESTABLISHED);
+    EXPECT_NE(HelloWithC(lab).localInstance, oldInstance);
+    lab.RunFor(600s);
+    EXPECT_TRUE(lab.Forwards(next));
+}
+
 TEST(NodeIdHello, RunsAcrossARouterAndItsLossDeletesNothing)
 {
     Lab lab("A-B-C");
