@@ -234,6 +234,13 @@ TEST(Detours, LimitTheMtuOfTheirLsp)
     lab.BringUp();
     EXPECT_EQ(lab["B"].lsc.Find(lab.lsp)->detour->mtu, 1000u);
     EXPECT_EQ(lab["A"].lsc.Find(lab.lsp)->outs[0].mtu, 1000u);
+
+    for (Interface *end : lab.Between("B", "E").Ends())
+        end->mtu = 900;
+    lab.world.network.Changed();
+    lab.RunFor(100s);
+    EXPECT_EQ(lab["B"].lsc.Find(lab.lsp)->detour->mtu, 900u);
+    EXPECT_EQ(lab["A"].lsc.Find(lab.lsp)->outs[0].mtu, 900u);
 }
 
 // It goes on to the MP, or to where detours go on as one, and comes back as a PathErr.

@@ -242,6 +242,17 @@ TEST(ConfigClasses, CapacitiesCountFromTheStartOfWork)
     EXPECT_EQ(local->lsp.PafTotalLspNum, 1000u);
 }
 
+TEST(ConfigClasses, OtherClassNumbersReachTheNeighbourAtOnce)
+{
+    Lab lab("A-B-C");
+    lab["A"].tem.Create({.to = "C", .tunnel = 5});
+    lab.RunFor(10s);
+    lab.Packets();
+    Configure(lab["A"], GlobalConfig{.crcCompatible = true});
+    lab.RunFor(3s);
+    EXPECT_NE(lab.Packets().find("A > B  Path  tunnel 5"), std::string::npos);
+}
+
 TEST(ConfigClasses, RsvpThatIsSwitchedOffTakesItsLspsAndComesBack)
 {
     using Off = void (*)(LabRouter & router);

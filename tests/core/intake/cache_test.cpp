@@ -227,6 +227,8 @@ TEST_F(Caches, AnswerAMessageThatCannotBeDecoded)
         EXPECT_EQ(logged->latest, type);
     }
     EXPECT_EQ(RSVP_ListSize(local->maintain.msgRecordList[RSVP_MSG_RECORD_ACTIVE]), 2u);
+    for (const RSVP_MSG_RECORD_NODE_S &record : local->maintain.msgRecordList[RSVP_MSG_RECORD_ACTIVE])
+        EXPECT_EQ(std::pair(+record.errorCode, +record.errorValue), std::pair(14, 1289));
     EXPECT_EQ(ToCore(), "");
 }
 

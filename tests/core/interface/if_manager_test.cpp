@@ -248,15 +248,19 @@ TEST_F(Interfaces, ALoopbackMayEndARouteButNotLieOnIt)
     EXPECT_TRUE(RSVP_TreeIsEmpty(Local()->interface.loopbackTree));
 }
 
-TEST_F(Interfaces, ALoopbackInAVpnHasNoAddressHere)
+TEST_F(Interfaces, InAVpnHaveNoAddressHere)
 {
     Interface &loopback = Add("10.7.7.7/32");
     Configure(b, LoopbackConfig{loopback.index});
     Changed();
     ASSERT_EQ(OwnerOf("10.7.7.7"), loopback.index);
-    loopback.vrf = 7;
+    Interface &link = *b.sim.node.Find(3);
+    loopback.vrf = link.vrf = 7;
     Changed();
-    EXPECT_EQ(OwnerOf("10.7.7.7"), std::nullopt);
+    link.addresses.push_back(ParseIfAddress("10.9.0.1/24"));
+    Changed();
+    for (const char *address : {"10.7.7.7", "10.0.2.1", "10.9.0.1"})
+        EXPECT_EQ(OwnerOf(address), std::nullopt) << address;
 }
 
 TEST_F(Interfaces, AnotherMainAddressTakesThePlaceOfTheOneThatStaysAsSecond)
