@@ -270,6 +270,7 @@ TEST(Healing, AnLspThatAsksForTheOtherMethodOfBackupGetsItButNotDuringARepair)
     constexpr const char *kDetour = "B > E 5001 > D 4000";
     const LspSpec oneToOne = DetourLab::Spec();
     const LspSpec facility = Protected({.to = "D", .route = oneToOne.route}, FastReroute{});
+    const LspSpec either = Protected({.to = "D", .route = oneToOne.route}, FastReroute{.methods = 0x03});
     const struct {
         const char *name;
         const LspSpec &before;
@@ -279,6 +280,7 @@ TEST(Healing, AnLspThatAsksForTheOtherMethodOfBackupGetsItButNotDuringARepair)
     } rows[] = {
         {"a detour", facility, oneToOne, false, kDetour},
         {"a bypass", oneToOne, facility, false, kBypass},
+        {"either", oneToOne, either, false, kBypass},
         {"a detour while on the bypass", facility, oneToOne, true, kBypass}, // where it stays
         {"a bypass while on the detour", oneToOne, facility, true, kBypass},
     };
