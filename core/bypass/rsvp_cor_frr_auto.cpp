@@ -12,6 +12,7 @@
 #include "basic/bypass/rsvp_bas_frr_match.h"
 #include "basic/bypass/rsvp_bas_frr_trace.h"
 #include "basic/interface/rsvp_bas_data_if.h"
+#include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/tunnel/rsvp_bas_tem_msg.h"
 #include "core/bypass/rsvp_cor_frr_ack.h"
@@ -363,4 +364,20 @@ void RSVP_ProcFrrBindingWhenAutoBypassUp(RSVP_PSB_S *psb, const RSVP_BYPASS_PROT
         return GiveUp(psb, slot, RSVP_FRR_EV_UP_NOT_WANTED, local);
     }
     Bind(psb, slot, "update frr bind failed while continue proc autofrr apply.", RSVP_FRR_EV_UP_BIND_FAILED, local);
+}
+
+bool RSVP_BindWaitingLsp(const RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local)
+{
+    for (const RSVP_BYPASS_PROT_IF_INFO_S &node : bypass->protIfTree) {
+        RSVP_BYPASS_INFO_S *slot = RSVP_ListFirst(node.slotList);
+        if (!slot)
+            continue;
+        RSVP_UnlinkSlot(slot);
+        if (RSVP_PSB_S *psb = RSVP_GetPsbByLeafKey(&slot->leafKey, local)) {
+            RSVP_AddFrrTraceInfo(psb, RSVP_FRR_EV_UP, bypass->key.tunnelId, local);
+            RSVP_ProcFrrBindingWhenAutoBypassUp(psb, &node, &bypass->key, local);
+        }
+        return true;
+    }
+    return false;
 }

@@ -30,3 +30,5 @@ uint32_t RSVP_AddAutoBypassTunnelAndBypassProtIf(const RSVP_SESSION_KEY_S *key, 
                                                  RSVP_LOCAL_DATA_S *local);
 void RSVP_ProcFrrBindingWhenAutoBypassUp(RSVP_PSB_S *psb, const RSVP_BYPASS_PROT_IF_INFO_S *node,
                                          const RSVP_SESSION_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+// Binds the next LSP that waits for the bypass, which has come up. False when none does.
+bool RSVP_BindWaitingLsp(const RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local);

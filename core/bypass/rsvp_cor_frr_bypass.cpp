@@ -300,17 +300,11 @@ static uint32_t Activate(const RSVP_BYPASS_REPORT_S *report, RSVP_BYPASS_TUNNEL_
     RSVP_HA_RealBkpUpdateBypassTunnl(bypass, local);
     if (!report->protIfs || report->protIfCount == 0)
         return RSVP_ERR;
-    RSVP_BYPASS_PROT_IF_INFO_S *node = GetOrCreateNode(bypass, report->protIfs[0], local);
-    if (!node)
+    if (!GetOrCreateNode(bypass, report->protIfs[0], local))
         return RSVP_ERR;
-
-    while (RSVP_BYPASS_INFO_S *slot = RSVP_ListFirst(node->slotList)) {
-        RSVP_UnlinkSlot(slot);
-        RSVP_PSB_S *psb = RSVP_GetPsbByLeafKey(&slot->leafKey, local);
-        if (!psb)
-            continue;
-        RSVP_AddFrrTraceInfo(psb, RSVP_FRR_EV_UP, bypass->key.tunnelId, local);
-        RSVP_ProcFrrBindingWhenAutoBypassUp(psb, node, &bypass->key, local);
+    if (RSVP_CreateBypassBindJob(local) == RSVP_OK)
+        return RSVP_OK;
+    while (RSVP_BindWaitingLsp(bypass, local)) { // without memory for the job, none waits for ever
     }
     return RSVP_OK;
 }

@@ -9,6 +9,7 @@
 #include "basic/bypass/rsvp_bas_frr.h"
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_query.h"
+#include "core/bypass/rsvp_cor_frr_auto.h"
 #include "core/bypass/rsvp_cor_frr_bind.h"
 #include "core/bypass/rsvp_cor_frr_bypass.h"
 #include "core/bypass/rsvp_cor_frr_p2mp.h"
@@ -29,18 +30,15 @@ static constexpr RSVP_SOURCE_S kSource{1057, "rsvp_cor_frr_job"};
 
 static constexpr uint32_t kLspsPerSlice = 32;
 
-// Unbinding
+// Unbinding and binding
 
 static constexpr RSVP_JOB_DEF_S kUnbindJob{.jobType = RSVP_JOBTYPE_LOWEST,
                                            .area = RSVP_MEM_FRR,
                                            .noMemory = "RSVP Malloc Failed when create unbindJob!",
                                            .source = &kSource};
 
-uint32_t RSVP_CreateBypassUnBindJob(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local)
+static uint32_t StartUnbindJob(RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({bypass, local}))
-        return RSVP_ERR;
-    RSVP_TreeInsert(local->bypass.unbindQueue, bypass);
     uint32_t ret = RSVP_StartJob(kUnbindJob, {.kind = RSVP_JOB_UNBIND, .globalKey = local->RsvpPid}, local);
     if (ret != RSVP_OK && ret != RSVP_EXISTS) {
         RSVP_TRACE(RSVP_DBG_FRR, "\nCreate UnBind Job fail(ErrCode = %u).", ret);
@@ -50,18 +48,48 @@ uint32_t RSVP_CreateBypassUnBindJob(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DAT
     return RSVP_OK;
 }
 
-// What is unbound leaves the bypass, so the job needs no position.
+uint32_t RSVP_CreateBypassUnBindJob(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({bypass, local}))
+        return RSVP_ERR;
+    RSVP_TreeInsert(local->bypass.unbindQueue, bypass);
+    return StartUnbindJob(local);
+}
+
+uint32_t RSVP_CreateBypassBindJob(RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_AnyNull({local}) ? RSVP_ERR : StartUnbindJob(local);
+}
+
+static uint32_t UnbindQueued(uint32_t *count, RSVP_LOCAL_DATA_S *local)
+{
+    while (RSVP_BYPASS_TUNNEL_S *bypass = RSVP_TreeFirst(local->bypass.unbindQueue)) {
+        if (*count >= kLspsPerSlice || RSVP_RemoveFrrBind(bypass, count, local) == RSVP_BKGD_CONTINUE)
+            return RSVP_BKGD_CONTINUE;
+        RSVP_UpdateBypassTunnelWhenUnbindFinish(bypass, local);
+    }
+    return RSVP_BKGD_COMPLETE;
+}
+
+static uint32_t BindWaiting(uint32_t *count, RSVP_LOCAL_DATA_S *local)
+{
+    for (const RSVP_BYPASS_TUNNEL_S &bypass : local->bypass.bypassTree)
+        while (bypass.state == RSVP_BYPASS_UP && RSVP_BindWaitingLsp(&bypass, local))
+            if (++*count >= kLspsPerSlice)
+                return RSVP_BKGD_CONTINUE;
+    return RSVP_BKGD_COMPLETE;
+}
+
+// Each LSP leaves the list in which it was found, so the job needs no position. LSPs wait at a bypass that is up only
+// until this job binds them.
 uint32_t RSVP_BkgdProcUnBind(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({job, local}))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_FRR, "Proc unbind job!");
     uint32_t count = 0;
-    while (RSVP_BYPASS_TUNNEL_S *bypass = RSVP_TreeFirst(local->bypass.unbindQueue)) {
-        if (count >= kLspsPerSlice || RSVP_RemoveFrrBind(bypass, &count, local) == RSVP_BKGD_CONTINUE)
-            return RSVP_BKGD_CONTINUE;
-        RSVP_UpdateBypassTunnelWhenUnbindFinish(bypass, local);
-    }
+    if (UnbindQueued(&count, local) == RSVP_BKGD_CONTINUE || BindWaiting(&count, local) == RSVP_BKGD_CONTINUE)
+        return RSVP_BKGD_CONTINUE;
     RSVP_TRACE(RSVP_DBG_FRR, "Unbind Job completed.");
     return RSVP_BKGD_COMPLETE;
 }
@@ -340,6 +368,8 @@ uint32_t RSVP_BkdgFindBypass(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
     }
 
     uint32_t count = 0;
+    if (BindWaiting(&count, local) == RSVP_BKGD_CONTINUE) // or the search would ask for them once more
+        return RSVP_BKGD_CONTINUE;
     while (RSVP_PROT_IF_INFO_S *protIf = NextInTurn(queue, job->ifIndex)) {
         const uint32_t ifIndex = protIf->ifIndex;
         if (ifIndex != job->ifIndex)

@@ -12,6 +12,8 @@ inline constexpr uint32_t RSVP_FRR_MOST_VISITS = 1024; // LSPs per slice, those 
 
 // Queues the bypass. Its LSPs are unbound on the interfaces that are marked for it.
 uint32_t RSVP_CreateBypassUnBindJob(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local);
+// An automatic bypass has come up: the same job binds the LSPs that wait for it.
+uint32_t RSVP_CreateBypassBindJob(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_BkgdProcUnBind(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
 
 // Bound LSPs signal the new MTU of their bypass.

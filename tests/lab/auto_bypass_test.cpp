@@ -285,6 +285,44 @@ TEST_F(AutoBypass, WaitingLspsMayGoAndTheModeMayChangeBeforeItIsUp)
     ExpectNothingLeft();
 }
 
+TEST(AutoBypassComesUp, AndBindsTheLspsThatWaitInSlicesWhateverHappensBetweenThem)
+{
+    const struct {
+        const char *name;
+        void (*strike)(Plr &plr);
+        const char *ways; // of the LSPs that are left, a minute later
+    } rows[] = {
+        {"nothing", [](Plr &) {}, "ABCD"},
+        {"an LSP that waits is deleted",
+         [](Plr &plr) {
+             plr.a.tem.Delete(plr.lsps.back());
+             plr.lsps.pop_back();
+         },
+         "ABCD"},
+        {"the bypass goes down", [](Plr &plr) { plr.lab.Between("E", "C").Down(); }, "ABCD"},
+        {"automatic ones are switched off", [](Plr &plr) { Configure(plr.b, TeSiteConfig{}); }, "ABCD"},
+        {"the protected link goes down", [](Plr &plr) { plr.lab.Between("B", "C").Down(); }, nullptr},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        Plr plr;
+        plr.UseAutomatic({.autoFrr = RSVP_AUTO_FRR_LINK});
+        plr.lab["E"].lsc.Delay(4s);
+        plr.AddLsps(100);
+        const auto waiting = [&] { return RSVP_ListSize(RSVP_TreeFirst(plr.Record()->protIfTree)->slotList); };
+        ASSERT_EQ(waiting(), 100U);
+        ASSERT_TRUE(plr.lab.RunUntil([&] { return waiting() < 100; }, 60s));
+        EXPECT_GT(waiting(), 50U);
+        row.strike(plr);
+        plr.Pass(60s);
+        EXPECT_EQ(plr.OpenAttempts(), 0U);
+        if (row.ways) {
+            EXPECT_EQ(plr.Ways(), row.ways);
+        }
+        plr.ExpectNothingLeft();
+    }
+}
+
 TEST_F(AutoBypass, FollowsTheConfigurationWhileLspsRun)
 {
     UseCspf();
