@@ -37,7 +37,8 @@ namespace
 struct {
     const void *handler;
     Nanoseconds took;
-} longest; // of this dispatch
+} longest;        // of this dispatch
+uint16_t channel; // of its message
 
 template <class... Arguments> auto Time(auto *handler, Arguments... arguments)
 {
@@ -92,8 +93,8 @@ void DispatchMeter::NameHandlers()
     component.Local()->frame.jobTable = jobs.data();
     component.Local()->frame.timerTable = timers.data();
     pipeReceiver = std::exchange(component.pipeReceiver, TimePipe);
-    component.Home().GetLoop().Tap([this](const uint8_t *msg) {
-        if (DMS_MsgRecvCidGet(msg) == component.Cid())
+    component.Home().GetLoop().Tap([cid = component.Cid()](const uint8_t *msg) { // outlives this meter
+        if (DMS_MsgRecvCidGet(msg) == cid)
             channel = static_cast<uint16_t>(DMS_ZIB_MSG_GET_INTF(msg) << 8 | DMS_ZIB_MSG_GET_SUB_INTF(msg));
         return true;
     });

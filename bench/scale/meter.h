@@ -42,7 +42,6 @@ class DispatchMeter
     Nanoseconds total{};
     uint64_t count = 0;
     Dispatches longOnes;
-    uint16_t channel = 0;
     WallClock::time_point comparedAt; // when both clocks were read last
     Nanoseconds processorThen{};
 };
