@@ -150,9 +150,9 @@ static void Bind(CrossConnect &xc, const Lsp &lsp, const Tlv &info)
     if (out == xc.outs.end())
         return;
     if (info.U8(0) == kUnbind)
-        out->bypass.reset();
-    else
-        out->bypass = {{info.U32(24), info.U32(16), info.U16(22)}, info.U32(12), info.U8(0) == kSwitch};
+        return out->bypass.reset();
+    const bool staysInUse = info.U8(0) == kRebind && out->bypass && out->bypass->isInUse;
+    out->bypass = {{info.U32(24), info.U32(16), info.U16(22)}, info.U32(12), info.U8(0) == kSwitch || staysInUse};
 }
 
 LabelController::LabelController(const StandInHome &place, uint32_t firstLabel)

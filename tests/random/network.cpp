@@ -35,10 +35,12 @@ const RandomNetwork::Choice RandomNetwork::kEvents[] = {
     {"delay",      3, &RandomNetwork::Delay},
     {"duplicate",  3, &RandomNetwork::Duplicate},
     {"flap",       5, &RandomNetwork::Flap},
+    {"cut",        2, &RandomNetwork::CutForLong},
     {"te-link",    1, &RandomNetwork::FlapTeLink},
     {"silence",    2, &RandomNetwork::Silence},
     {"bfd",        1, &RandomNetwork::FailBfd},
     {"restart",    3, &RandomNetwork::RestartPeer},
+    {"ifm",        1, &RandomNetwork::RestartInterfaceManager},
     {"slow",       2, &RandomNetwork::SlowPeer},
     {"reboot",     1, &RandomNetwork::RestartRouter},
 };
@@ -128,40 +130,85 @@ static std::string NameOf(const Link &link)
 
 // The frame
 
-void RandomNetwork::Configure()
+bool RandomNetwork::Has(const char *setting, size_t oneIn)
+{
+    return OneIn(oneIn) && setup.without.find(setting) == std::string::npos;
+}
+
+GlobalConfig RandomNetwork::AnyConfig()
 {
     static constexpr uint16_t kRefreshSeconds[] = {10, 30};
+    return {.hello = !OneIn(4),
+            .gracefulRestart = OneIn(2),
+            .srefresh = !OneIn(3),
+            .reliable = OneIn(2),
+            .refreshSeconds = AnyOf(kRefreshSeconds),
+            .bfd = OneIn(2),
+            .detour = true};
+}
+
+static std::string Text(const GlobalConfig &config)
+{
+    std::string text = "refresh " + std::to_string(config.refreshSeconds);
+    for (const auto &[name, isOn] : {std::pair{" hello", config.hello},
+                                     {" restart", config.gracefulRestart},
+                                     {" srefresh", config.srefresh},
+                                     {" reliable", config.reliable},
+                                     {" bfd", config.bfd}})
+        text += isOn ? name : "";
+    return text;
+}
+
+// GMPLS signalling goes to the LSR-ID, so the neighbour on a link with a key is a manual peer as well.
+void RandomNetwork::ConfigureLinks(LabRouter &router, bool hasHello)
+{
+    for (const auto &end : router.sim.node.interfaces) {
+        if (!end->link)
+            continue;
+        const KeyConfig &key = keys[end->link];
+        ::Configure(router, InterfaceConfig{.ifIndex = end->index, .hello = hasHello, .keys = key});
+        if (!key.key.empty())
+            ::Configure(router, PeerConfig{end->link->Receiver(*end, 0)->node->routerId, key});
+    }
+}
+
+void RandomNetwork::ChooseKeys()
+{
+    const bool hasHandshake = OneIn(2);
+    for (const auto &link : lab.world.network.Links()) {
+        if (OneIn(3))
+            continue;
+        const std::string key = OneIn(2) ? "common" : NameOf(*link);
+        keys[link.get()] = {.key = key, .handshake = hasHandshake, .windowSize = 32};
+        Tell("link " + NameOf(*link) + " has the key " + key + (hasHandshake ? " with handshake" : ""));
+    }
+}
+
+void RandomNetwork::Configure()
+{
     static constexpr uint32_t kAutoFrr[] = {kAutoFrrOff, RSVP_AUTO_FRR_LINK, RSVP_AUTO_FRR_NODE, RSVP_AUTO_FRR_EITHER};
-    global = {.hello = !OneIn(4),
-              .gracefulRestart = OneIn(2),
-              .srefresh = !OneIn(3),
-              .reliable = OneIn(2),
-              .refreshSeconds = AnyOf(kRefreshSeconds),
-              .bfd = OneIn(2),
-              .detour = true};
+    GlobalConfig global = AnyConfig();
+    const bool isMixed = Has("mixed", 3);
     const bool movesRepaired = OneIn(2);
-    std::string text;
+    if (Has("keys", 3))
+        ChooseKeys();
     for (const auto &router : lab.Routers()) {
         const TeSiteConfig site{.autoFrr = AnyOf(kAutoFrr), .p2mpAutoFrr = OneIn(2)};
         const bool hasCspf = !OneIn(4);
+        if (isMixed)
+            global = AnyConfig();
+        refresh = std::max<Loop::Time>(refresh, std::chrono::seconds(global.refreshSeconds));
         ::Configure(*router, IdentityConfig{.egressLabel = static_cast<IdentityConfig::EgressLabel>(Below(3))});
         ::Configure(*router, global);
         ::Configure(*router, site);
         if (hasCspf)
             ::Configure(*router, CspfConfig{});
+        ConfigureLinks(*router, global.hello);
         router->tem.onFailure = TunnelManager::OnFailure::Retry;
         router->tem.movesRepaired = movesRepaired;
-        text += " " + router->Name() + (hasCspf ? " cspf" : "") + " auto " + std::to_string(site.autoFrr) + ",";
+        Tell(router->Name() + " has " + Text(global) + (hasCspf ? " cspf" : "") + " auto " +
+             std::to_string(site.autoFrr) + (movesRepaired ? " moves" : ""));
     }
-    ConfigureLinks(lab, InterfaceConfig{.hello = global.hello});
-    for (const auto &[name, isOn] : {std::pair{" hello", global.hello},
-                                     {" restart", global.gracefulRestart},
-                                     {" srefresh", global.srefresh},
-                                     {" reliable", global.reliable},
-                                     {" bfd", global.bfd},
-                                     {" moves", movesRepaired}})
-        text += isOn ? name : "";
-    Tell("configured:" + text + " refresh " + std::to_string(global.refreshSeconds));
     lab.Start();
     EnableTrees(lab);
     AddTeLinks(lab);
@@ -178,6 +225,8 @@ void RandomNetwork::Listen()
             Tell(packet.from.node->name + " > " + packet.to.node->name + "  " + PacketText(packet.bytes) +
                  (packet.isTunnelled ? "  (in tunnel)" : "") + (packet.isDropped ? "  (lost)" : ""));
     });
+    for (const auto &router : lab.Routers())
+        router->tem.OnSend([this](const Bytes &message) { NoteRoutes(message); });
     if (!setup.story)
         return;
     for (const Loop::Time at : {setup.debugAt, setup.debugAt + 1s})
@@ -250,7 +299,76 @@ void RandomNetwork::Calm()
     for (const auto &[number, mend] : std::exchange(mends, {}))
         mend();
     weather.clear();
-    Tell("quiet");
+    Tell("quiet" + (cut ? " but for the link " + NameOf(*cut) : ""));
+}
+
+void RandomNetwork::Raise(Link &link)
+{
+    if (&link == cut)
+        return;
+    Tell("link " + NameOf(link) + " up");
+    link.Up();
+}
+
+void RandomNetwork::EndOutage()
+{
+    if (Link *link = std::exchange(cut, nullptr))
+        Raise(*link);
+}
+
+void RandomNetwork::NoteRoutes(const Bytes &message)
+{
+    enum : uint16_t { kExplicitRoute = 4, kCreate = 7, kBatchCreate = 32 }; // TLVs
+    constexpr size_t kHeadSize = 12, kKeySize = 28, kHopSize = 12;
+    if (message[3] != TunnelManager::kRequest && message[3] != TunnelManager::kBatch)
+        return;
+    for (const Tlv &tlv : Tlvs(message, kHeadSize)) {
+        if (tlv.type != kCreate && tlv.type != kBatchCreate)
+            continue;
+        std::set<uint32_t> &route = routes[TunnelManager::LspIn(tlv)];
+        route.clear();
+        if (const std::optional<Tlv> ero = tlv.Find(kExplicitRoute, kKeySize))
+            for (size_t at = 4; at < ero->value.size(); at += kHopSize)
+                route.insert(ero->U32(at + 4));
+    }
+}
+
+bool RandomNetwork::CrossesCut(const Way &way) const
+{
+    const Node *ends[] = {cut->Ends()[0]->node, cut->Ends()[1]->node};
+    for (size_t at = 1; at < way.size(); at++)
+        if (const Node *from = &way[at - 1]->sim.node, *to = &way[at]->sim.node;
+            (from == ends[0] && to == ends[1]) || (from == ends[1] && to == ends[0]))
+            return true;
+    return false;
+}
+
+bool RandomNetwork::CrossesCut(const Lsp &lsp) const
+{
+    const auto route = routes.find(lsp);
+    return route != routes.end() && std::ranges::any_of(cut->Ends(), [&](const Interface *end) {
+               const Interface *te = TeLinkBetween(*end->node, *cut->Receiver(*end, 0)->node);
+               return route->second.contains(end->addresses.front().ip) || route->second.contains(te->teLink->linkId);
+           });
+}
+
+// What is down and names the cut link in its ERO cannot come up again.
+void RandomNetwork::GiveUpAcrossCut(LabRouter &router)
+{
+    TunnelManager &tem = router.tem;
+    for (const Lsp &lsp : tem.WantedLsps()) {
+        if (lsp.isTree || tem.IsUp(lsp) || !CrossesCut(lsp))
+            continue;
+        if (tem.bypasses.Tunnels().contains(lsp.tunnel))
+            tem.bypasses.Delete(lsp.tunnel);
+        else
+            tem.Delete(lsp);
+    }
+    for (const Tunnel &tree : tunnels)
+        for (const Way &way : tree.ways)
+            if (const std::string &leaf = way.back()->Name();
+                tree.ingress == &router && !tem.IsUp(tree.first, leaf) && CrossesCut(way))
+                tem.Prune(tree.first, leaf);
 }
 
 void RandomNetwork::DeleteEverything()
@@ -273,7 +391,6 @@ std::string RandomNetwork::Run()
         AddTunnel();
     lab.RunFor(AnyTime(60s));
 
-    const std::chrono::seconds refresh(global.refreshSeconds);
     for (size_t spell = 1; spell <= setup.spells; spell++) {
         std::string faults;
         for (size_t count = 0; count < setup.events && faults.empty(); count++) {
@@ -283,10 +400,15 @@ std::string RandomNetwork::Run()
         }
         Calm();
         if (faults.empty())
-            faults = FaultsAfterQuietSpell(lab, refresh);
+            faults = FaultsAfterQuietSpell(lab, refresh, [this] {
+                for (const auto &router : lab.Routers())
+                    if (cut)
+                        GiveUpAcrossCut(*router);
+            });
         Tell("judged");
         if (!faults.empty())
             return "spell " + std::to_string(spell) + ":\n" + faults;
+        EndOutage();
     }
     DeleteEverything();
     return FaultsAtTheEnd(lab);
@@ -551,10 +673,17 @@ void RandomNetwork::Flap()
     Link &link = AnyLink();
     Tell("link " + NameOf(link) + " down");
     link.Down();
-    Until(AnyTime(300s), [this, &link] {
-        Tell("link " + NameOf(link) + " up");
-        link.Up();
-    });
+    Until(AnyTime(300s), [this, &link] { Raise(link); });
+}
+
+// Also through the next quiet spell. There is another way to each router.
+void RandomNetwork::CutForLong()
+{
+    if (cut)
+        return;
+    cut = &AnyLink();
+    Tell("link " + NameOf(*cut) + " down for long");
+    cut->Down();
 }
 
 void RandomNetwork::FlapTeLink()
@@ -616,6 +745,24 @@ void RandomNetwork::RestartPeer()
         Tell(who + " comes back");
         troubled.erase(back);
         back->ComeBack();
+    });
+}
+
+// It tells nothing while it is away.
+void RandomNetwork::RestartInterfaceManager()
+{
+    LabRouter &router = AnyRouter();
+    const Loop::Time away = AnyTime(100s);
+    InterfaceManager &ifm = router.sim.interfaces;
+    if (!troubled.insert(&ifm).second)
+        return;
+    Tell(router.Name() + "'s ifm goes away");
+    router.sim.supervisor.SetPartner(ifm.Pid(), false);
+    ifm.ForgetSubscriptions();
+    Until(away, [this, &router, &ifm] {
+        Tell(router.Name() + "'s ifm comes back");
+        troubled.erase(&ifm);
+        router.sim.supervisor.SetPartner(ifm.Pid(), true);
     });
 }
 

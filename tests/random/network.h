@@ -16,7 +16,7 @@ struct RandomSetup {
     size_t tunnels = 150;       // at the start
     size_t spells = 3;          // rough ones
     size_t events = 60;         // in each
-    std::string without;        // names of kinds of tunnels and of events that are left out
+    std::string without;        // names of settings, kinds of tunnels and events that are left out
     Loop::Time debugAt{};       // from then on, the story has a second of every instance's debug output
     std::FILE *story = nullptr; // gets every event, packet and report with its time; not owned
 };
@@ -56,14 +56,24 @@ class RandomNetwork
     std::optional<Way> AnyWay(LabRouter &from, uint32_t to, const std::function<bool(const Hop &)> &mayUse = {});
     std::vector<const Choice *> Allowed(std::span<const Choice> choices);
     void Pick(const std::vector<const Choice *> &choices);
+    bool Has(const char *setting, size_t oneIn); // a seed of so many
 
+    GlobalConfig AnyConfig();
     void Configure();
+    void ConfigureLinks(LabRouter &router, bool hasHello);
+    void ChooseKeys();
     void Listen();
     void TellTable(const LabRouter &router, std::set<std::string> &told) const; // its changes
     void Debug(bool isOn);
     void Tell(const std::string &text) const;
     PacketFate Fate(Link &link, const PacketEvent &packet);
     void Calm();
+    void Raise(Link &link);
+    void EndOutage();
+    void NoteRoutes(const Bytes &message);
+    bool CrossesCut(const Way &way) const;
+    bool CrossesCut(const Lsp &lsp) const;
+    void GiveUpAcrossCut(LabRouter &router);
     void DeleteEverything();
 
     // Kinds of tunnels
@@ -89,10 +99,12 @@ class RandomNetwork
     void Delay();
     void Duplicate();
     void Flap();
+    void CutForLong();
     void FlapTeLink();
     void Silence();
     void FailBfd();
     void RestartPeer();
+    void RestartInterfaceManager();
     void SlowPeer();
     void RestartRouter();
 
@@ -110,12 +122,15 @@ class RandomNetwork
     std::vector<const Choice *> kinds;
     std::vector<const Choice *> events;
     std::vector<Tunnel> tunnels;
+    std::map<Lsp, std::set<uint32_t>> routes; // the addresses in the ERO of each LSP that is no tree
+    std::map<const Link *, KeyConfig> keys;
     std::map<const Link *, Weather> weather;
     std::map<size_t, std::function<void()>> mends; // by number
     std::set<const void *> troubled;               // peers and routers that are away
     size_t lastMend = 0;
     uint16_t lastTunnel = 0;
     uint64_t fingerprint = 0;
-    GlobalConfig global;
-    Lab lab; // last: its end runs the clock
+    Loop::Time refresh{}; // the longest of any router
+    Link *cut = nullptr;  // down until the quiet spell is over
+    Lab lab;              // last: its end runs the clock
 };

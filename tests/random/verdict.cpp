@@ -172,7 +172,7 @@ std::string BrokenRules(Lab &lab)
     return faults;
 }
 
-std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh)
+std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::function<void()> &operate)
 {
     const Loop::Time lifetime = refresh * 21 / 4; // RFC 2205 3.7, with K = 3
     lab.Settle();
@@ -181,6 +181,7 @@ std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh)
     std::string faults;
     while (lab.world.loop.Now() - wellSince < lifetime + 2 * refresh && wellSince - start < kLongestHealing) {
         const size_t failures = FailureCount(lab);
+        operate();
         lab.RunFor(refresh);
         if (const Loop::Time passed = lab.world.loop.Now() - start;
             passed >= kSetupLimit && passed - refresh < kSetupLimit)

@@ -1,5 +1,6 @@
 // What must hold in a network, whatever has happened to it. Each function returns a line for each fault.
 #pragma once
+#include <functional>
 #include <string>
 
 #include "lab/lab.h"
@@ -9,8 +10,8 @@ std::string BrokenRules(Lab &lab);
 
 // Runs the clock. Within a time that soft state allows for, every wanted LSP and each backup that it has is up by its
 // labels, and nothing is held for any other; and then it stays so, without an error or a tear, for longer than a
-// lifetime.
-std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh);
+// lifetime. 'operate' is called in each refresh period.
+std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::function<void()> &operate);
 
 // Runs the clock after everything has been deleted: nothing is left.
 std::string FaultsAtTheEnd(Lab &lab);
