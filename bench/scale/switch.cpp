@@ -4,16 +4,24 @@
 //           .- E -.
 //     A -- B ----- C -- D
 #include <algorithm>
+#include <array>
 
 #include "bench/scale/meter.h"
 #include "bench/scale/modes.h"
 #include "bench/scale/transit.h"
+#include "include/rsvp_object.h"
 #include "lab/configure.h"
+#include "lab/packet_text.h"
 
 using namespace std::chrono_literals;
 
 namespace
 {
+struct Repair {       // nanoseconds for one LSP, from the loss of the link
+    double switched;  // until the label controller has the last request
+    double signalled; // until the last Path has left over the bypass and the last PathErr upstream as well
+};
+
 class ProtectedNetwork
 {
   public:
@@ -26,18 +34,30 @@ class ProtectedNetwork
         lsps = lab["A"].tem.CreateMany(Protected({.to = "D", .via = "B-C", .name = "sixteen-letters!"}), lspCount);
         lab.RunUntil([&] { return plr.lsc.Count(LabelController::kFastReroute) >= lspCount; }, 10min);
         lab.RunFor(10s);
+        lab.world.network.Tap([this](const PacketEvent &event) {
+            if (event.from.node == &plr.sim.node)
+                sent[MessageType(event.bytes)]++;
+        });
     }
 
-    // From the loss of the link until the label controller has the last request. All that B does meanwhile counts.
-    Nanoseconds Switch()
+    // All that B does meanwhile counts.
+    Repair Switch()
     {
         const size_t wanted = plr.lsc.Count(LabelController::kFastReroute) + lsps.size();
+        sent = {};
         DispatchMeter meter(plr.Master());
-        return meter.Of([&] {
-            lab.Between("B", "C").Down();
-            if (!lab.RunUntil([&] { return plr.lsc.Count(LabelController::kFastReroute) >= wanted; }, 10s))
+        const auto reach = [&](const std::function<bool()> &isReached) {
+            if (!lab.RunUntil(isReached, 10s))
                 Lab::onReport("not every LSP was switched");
+        };
+        const Nanoseconds switched = meter.Of([&] {
+            lab.Between("B", "C").Down();
+            reach([&] { return plr.lsc.Count(LabelController::kFastReroute) >= wanted; });
         });
+        const Nanoseconds signalled = meter.Of(
+            [&] { reach([&] { return std::min(sent[RSVP_MSG_PATH], sent[RSVP_MSG_PATHERR]) >= lsps.size(); }); });
+        const auto count = static_cast<double>(lsps.size());
+        return {switched.count() / count, (switched + signalled).count() / count};
     }
 
     uint32_t CountLostAfter(Loop::Time time)
@@ -51,11 +71,12 @@ class ProtectedNetwork
     Lab lab{"A-B-C-D B-E-C", {.isRecorded = false}};
     LabRouter &plr = lab["B"];
     std::vector<Lsp> lsps;
+    std::array<size_t, 256> sent{}; // by B, of each message type
 };
 
-struct Round { // nanoseconds for one LSP
-    double few;
-    double many;
+struct Round {
+    Repair few;
+    Repair many;
 };
 } // namespace
 
@@ -67,13 +88,17 @@ uint32_t MeasureSwitch(uint32_t lspCount)
     uint32_t lost = 0;
     for (uint32_t i = 0; i < kRounds; i++) {
         ShowProgress("rounds", i, kRounds);
-        rounds[i].few = ProtectedNetwork(kFew).Switch().count() / kFew;
+        rounds[i].few = ProtectedNetwork(kFew).Switch();
         ProtectedNetwork network(lspCount);
-        rounds[i].many = network.Switch().count() / lspCount;
+        rounds[i].many = network.Switch();
         if (i == kRounds - 1)
             lost = network.CountLostAfter(10min);
     }
-    PrintFigure("switch_ms", Nanoseconds(Median(rounds, &Round::many)) * lspCount / 1ms, 1);
-    PrintFigure("switch_growth", Median(rounds, [](const Round &r) { return r.many / r.few; }), 2);
+    const auto milliseconds = [&](double Repair::*part) {
+        return Nanoseconds(Median(rounds, [&](const Round &r) { return r.many.*part; })) * lspCount / 1ms;
+    };
+    PrintFigure("switch_ms", milliseconds(&Repair::switched), 1);
+    PrintFigure("switch_growth", Median(rounds, [](const Round &r) { return r.many.switched / r.few.switched; }), 2);
+    PrintFigure("signalled_ms", milliseconds(&Repair::signalled), 1);
     return lost;
 }

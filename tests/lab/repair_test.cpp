@@ -374,6 +374,51 @@ TEST(Repair, BypassThatDiesInUseEndsTheLsp)
     }
 }
 
+// Traffic is lost until the label controller has the last request; who hears of the repair later loses nothing.
+TEST(Repair, SwitchesEveryLspBeforeItTellsOfOne)
+{
+    Network net;
+    net.Offer(kLinkBypass);
+    net.ingress.CreateMany(kToD, 100);
+    net.Run();
+    net.lab.Ladder("B");
+    net.Cut("B", "C");
+
+    const std::string ladder = net.lab.Ladder("B");
+    const size_t lastSwitch = ladder.rfind("B = lsc  frr");
+    ASSERT_NE(lastSwitch, std::string::npos);
+    for (const char *told : {"B > A  PathErr", "B > E  Path", "B = tem  frr state"}) {
+        ASSERT_NE(ladder.find(told), std::string::npos) << told;
+        EXPECT_LT(lastSwitch, ladder.find(told)) << told;
+    }
+}
+
+// B is the ingress, so that its tunnel manager can end the LSPs at once.
+TEST(Repair, LspMayEndBeforeAnybodyHasHeardOfItsRepair)
+{
+    constexpr size_t kLsps = 100;
+    for (bool isBypassLost : {false, true}) {
+        SCOPED_TRACE(isBypassLost ? "its bypass fails" : "it is deleted");
+        Network net;
+        LabRouter &plr = net.lab["B"];
+        net.Offer(kLinkBypass);
+        plr.tem.CreateMany(Protected({.to = "D", .via = "C"}), kLsps);
+        net.Run();
+        const size_t switched = plr.lsc.Count(LabelController::kFastReroute) + kLsps;
+        net.lab.Between("B", "C").Down();
+        ASSERT_TRUE(net.lab.RunUntil([&] { return plr.lsc.Count(LabelController::kFastReroute) == switched; }, 1s));
+        EXPECT_EQ(net.lab.Ladder("B").find("frr state"), std::string::npos) << "somebody has been told";
+
+        if (isBypassLost)
+            net.lab.Between("B", "E").Down();
+        else
+            plr.tem.DeleteAll();
+        net.Run();
+        plr.tem.DeleteAll();
+        net.ExpectNothingLeft(isBypassLost ? 5min : 2s);
+    }
+}
+
 // The first hop of the bypass is the sender of the Path that it carries.
 TEST(Repair, FollowsItsBypassToAnotherRoute)
 {
