@@ -239,6 +239,11 @@ TEST_F(SocketAdapter, BindAgainAfterAnUnbindThatABindRequestOvertook)
     ifEntry->teLinkEnable = 1; // keeps the entry
     RunFor(100ms);
     EXPECT_EQ(ifEntry->sockBindState, RSVP_BINDSOCK_UNBOUND);
+
+    RSVP_RunBindSocketFsm(ifEntry, RSVP_BINDSOCK_EV_BIND, local);
+    EXPECT_EQ(ifEntry->sockBindState, RSVP_BINDSOCK_BINDING);
+    RunFor(100ms);
+    EXPECT_EQ(ifEntry->sockBindState, RSVP_BINDSOCK_UNBOUND) << "the answer finds the interface switched off";
 }
 
 TEST_F(SocketAdapter, DoNotRepeatARefusedBindThatIsNotWantedAnyMore)
