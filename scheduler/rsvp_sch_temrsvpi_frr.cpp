@@ -59,7 +59,6 @@ uint32_t RSVP_VerifyTransMsgForFrrRspMsg(const RSVP_TEM_BIND_RSP_S &answer, RSVP
 
 uint32_t RSVP_ProcTemBindResp(const RSVP_PEER_TLV_S &tlv, RSVP_LOCAL_DATA_S *local)
 {
-    constexpr uint32_t kNotBound = 0x02; // bit of the return code
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_FRR, "Rsvp process frr bind response msg.");
@@ -74,7 +73,6 @@ uint32_t RSVP_ProcTemBindResp(const RSVP_PEER_TLV_S &tlv, RSVP_LOCAL_DATA_S *loc
     RSVP_DbgSetLsp(&key, local);
     const RSVP_BIND_ACK_S ack{
         .returnCode = answer.returnCode,
-        .isBound = (answer.returnCode & kNotBound) == 0,
         .session = RSVP_SessionOfTemKey(answer.lspKey),
         .sender = RSVP_SenderOfTemKey(answer.lspKey, key.subLsp),
         .bypassKey = answer.bypassKey,

@@ -23,13 +23,10 @@ static bool DesiresNodeProtection(const RSVP_PSB_S *psb)
     return psb->frrInfo && (psb->frrInfo->desiredType & RSVP_DESIRE_NODE) != 0;
 }
 
-uint32_t RSVP_FillSpecifyBypass(bool isBandwidthGranted, RSVP_BYPASS_INFO_S *slot, RSVP_PSB_S *psb,
-                                RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_FillSpecifyBypass(RSVP_BYPASS_INFO_S *slot, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({slot, psb, local}) || RSVP_AnyNull({psb->tempBind}))
         return RSVP_ERR;
-    if (!isBandwidthGranted)
-        slot->protectType &= static_cast<uint8_t>(~RSVP_PROTECT_BANDWIDTH);
     RSVP_TRACE(RSVP_DBG_FRR,
                "TEM bind success! (dest address = 0x%x, ingress address=0x%x, tunnel id=%d, protect type=0x%x)",
                slot->bypassKey.destination, slot->bypassKey.tunnelExtId, slot->bypassKey.tunnelId, slot->protectType);

@@ -3,8 +3,7 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
-uint32_t RSVP_FillSpecifyBypass(bool isBandwidthGranted, RSVP_BYPASS_INFO_S *slot, RSVP_PSB_S *psb,
-                                RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_FillSpecifyBypass(RSVP_BYPASS_INFO_S *slot, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // The update record takes the slot's binding identifier, also when it fails.
 uint32_t RSVP_FillFrrInfomation(RSVP_PSB_S *psb, RSVP_BYPASS_INFO_S *slot, RSVP_LOCAL_DATA_S *local);
 // '*xcRequest' is what the label controller has to be asked: RSVP_LSC_FRR_BIND or RSVP_LSC_FRR_UPDATE.

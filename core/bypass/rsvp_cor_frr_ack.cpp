@@ -194,7 +194,7 @@ static uint32_t TakeGrant(RSVP_PSB_S *psb, const RSVP_BIND_ACK_S *ack, RSVP_BYPA
         RSVP_DeleteUpdateFrrInfo(bind, local);
         return RSVP_OK;
     }
-    RSVP_FillSpecifyBypass(ack->isBound, slot, psb, local);
+    RSVP_FillSpecifyBypass(slot, psb, local);
     if ((bind->flags & RSVP_BIND_MP_SUPPLIED) == 0 && RSVP_CalcBindAddr(bind->checkResult, psb, local) != RSVP_OK) {
         RSVP_FRR_NOTE(RSVP_FRR_EV_ANSWER_NO_MP, ack->bypassKey.tunnelId, "Caclculate lsr id failed!");
         return RSVP_ERR;

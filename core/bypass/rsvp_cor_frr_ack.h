@@ -10,7 +10,6 @@ enum : uint32_t { // returnCode; any other is a refusal
 };
 struct RSVP_BIND_ACK_S {
     uint32_t returnCode;
-    bool isBound; // the return code lacks bit 0x02
     RSVP_SESSION_KEY_S session;
     RSVP_SENDER_TEMPLATE_KEY_S sender;
     RSVP_SESSION_KEY_S bypassKey;
