@@ -67,10 +67,14 @@ AVL3_NODE *NodeOf(void *elem, const AVL3_TREE_INFO *info)
     __builtin_prefetch(reinterpret_cast<const void *>(reinterpret_cast<uintptr_t>(node) + keyDistance));
 }
 
-// In a large tree most steps of a search miss the cache. While a comparison waits for its key, both children are
-// fetched already, key and node, so that a wrong guess of the processor costs no second wait.
-[[gnu::always_inline]] inline void FetchChildren(const AVL3_NODE *node, const AVL3_TREE_INFO *info)
+// In a large tree most steps of a search miss the cache, but for the first ones, which every search takes. While a
+// comparison waits for its key, both children are fetched already, key and node, so that a wrong guess of the processor
+// costs no second wait.
+[[gnu::always_inline]] inline void FetchChildren(const AVL3_NODE *node, uint32_t level, const AVL3_TREE_INFO *info)
 {
+    constexpr uint32_t kLevelsInCache = 5;
+    if (level < kLevelsInCache)
+        return;
     Fetch(node->left ? node->left : node, info); // never address 0, which would walk the page tables every time
     Fetch(node->right ? node->right : node, info);
 }
@@ -78,8 +82,9 @@ AVL3_NODE *NodeOf(void *elem, const AVL3_TREE_INFO *info)
 
 void *QOD_AVL3_Find(const AVL3_TREE *tree, const void *key, const AVL3_TREE_INFO *info)
 {
+    uint32_t level = 0;
     for (AVL3_NODE *node = Root(tree); node;) {
-        FetchChildren(node, info);
+        FetchChildren(node, level++, info);
         int order = info->compare(key, KeyOf(node, info));
         if (order == 0)
             return ElemOf(node, info);
@@ -113,8 +118,9 @@ void AVL3_FindMany(const AVL3_TREE *tree, const void *keys, size_t keySize, size
 void *AVL3_Find_Or_Find_Next(const AVL3_TREE *tree, const void *key, uint32_t mode, const AVL3_TREE_INFO *info)
 {
     AVL3_NODE *next = nullptr; // the smallest one seen so far that is greater than the key
+    uint32_t level = 0;
     for (AVL3_NODE *node = Root(tree); node;) {
-        FetchChildren(node, info);
+        FetchChildren(node, level++, info);
         int order = info->compare(key, KeyOf(node, info));
         if (order == 0 && mode == 0)
             return ElemOf(node, info);
@@ -135,10 +141,17 @@ void *QOD_AVL3_Insert_Or_Find(AVL3_TREE *tree, void *elem, const AVL3_TREE_INFO 
     AVL3_NODE *added = NodeOf(elem, info);
     const void *key = KeyOf(added, info);
     Balancing::insert_commit_data place;
+    if (Root(tree) && info->compare(key, KeyOf(tree->header.right, info)) > 0) { // keys that count up are common
+        place.link_left = false;
+        place.node = tree->header.right;
+        Balancing::insert_unique_commit(&tree->header, added, place);
+        return nullptr;
+    }
     place.link_left = true;
     place.node = &tree->header;
+    uint32_t level = 0;
     for (AVL3_NODE *node = Root(tree); node;) {
-        FetchChildren(node, info);
+        FetchChildren(node, level++, info);
         int order = info->compare(key, KeyOf(node, info));
         if (order == 0)
             return ElemOf(node, info);

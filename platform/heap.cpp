@@ -95,7 +95,8 @@ struct Slot {
     Slot *nextFree;
 };
 
-// At a multiple of kSlabSize. The slots follow, and are touched only when they are first needed.
+// At a multiple of kSlabSize. The slots follow, and are touched only when they are first needed. The first block begins
+// with a cache line, and with it all those whose slots are a multiple of one.
 struct Slab {
     HiddenLink<Slab> next;
     HiddenLink<Slab> previous;
@@ -103,8 +104,9 @@ struct Slab {
     uint32_t slotSize;
     uint32_t touched; // bytes
     uint64_t taken;   // slots
+    uint64_t padding[2];
 };
-static_assert((sizeof(Slab) + sizeof(Tag)) % kAlignment == 0);
+static_assert((sizeof(Slab) + sizeof(Tag)) % 64 == 0);
 
 constexpr uint32_t SlotSize(uint32_t size)
 {

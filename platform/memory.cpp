@@ -26,10 +26,12 @@ uint16_t PlaceOfSite(const char *file, uint32_t line)
     for (uint32_t probe = 0; file && probe < kMostProbes; probe++) {
         const auto place = static_cast<uint16_t>(((hash >> (64 - kSiteBits)) + probe) % std::size(sites));
         Site &site = sites[place];
-        if (place != 0 && !site.file)
-            site = {file, line};
         if (site.file == file && site.line == line)
             return place;
+        if (place != 0 && !site.file) {
+            site = {file, line};
+            return place;
+        }
     }
     return 0;
 }

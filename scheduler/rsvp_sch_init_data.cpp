@@ -436,7 +436,7 @@ static void EmptyLooseRecords(RSVP_LOCAL_DATA_S *local)
     });
     RSVP_FreeAll(local->model.telinkNbrTree, local);
     RSVP_FreeAll(local->model.pathWlTree, local,
-                 [local](RSVP_PATH_SRC_WL_CB_S *source) { RSVP_FreeAll(source->sessionTree, local); });
+                 [local](RSVP_PATH_SRC_WL_CB_S *source) { RSVP_FreeAll(source->sessions, local); });
     RSVP_FreeAll(local->bfd.nbrIndexTree, local);
     RSVP_ClearAllTempNbrForBfd(local);
     RSVP_FreeAll(local->cspf.rroReorderTree, local, [local](RSVP_RRO_REORDER_CB_S *reorder) {

@@ -70,6 +70,14 @@ int32_t RSVP_Compare_ResvRecvNbrCache(const RSVP_CACHE_S *a, const RSVP_CACHE_S 
     return order != 0 ? order : RSVP_ComparePointer(a, b);
 }
 
+// A neighbour's caches stand in the order of their creation. So a new one goes to the end of the tree, which is in the
+// processor's cache, where a place among many sessions would not be.
+template <auto CompareKeys> static int32_t CompareByAge(const RSVP_CACHE_S *a, const RSVP_CACHE_S *b)
+{
+    const int32_t order = std::memcmp(&a->createTime, &b->createTime, sizeof(a->createTime));
+    return order != 0 ? order : CompareKeys(a, b);
+}
+
 int32_t RSVP_CompareTelinkNbr(const uint32_t *a, const uint32_t *b)
 {
     return RSVP_AnyNull({a, b}) ? 0 : RSVP_Order(*a, *b);
@@ -88,10 +96,10 @@ uint32_t RSVP_NbrInit(RSVP_NBR_S *nbr, uint32_t ifIndex, RSVP_LOCAL_DATA_S *loca
     RSVP_TREE_INIT(nbr->upPsbTree, RSVP_CompareS2LLeafKey, psbKey, nbrSideNode);
     RSVP_TREE_INIT(nbr->downPsbTree, RSVP_CompareS2LLeafKey, psbKey, nbrSideNode);
     RSVP_TREE_INIT(nbr->srvPriTree, RSVP_CompareUchar, srvPri, treeNode);
-    RSVP_TREE_INIT_SELF(nbr->pathSendTree, RSVP_Compare_NbrCacheKey, nbrNode);
-    RSVP_TREE_INIT_SELF(nbr->resvSendTree, RSVP_Compare_ResvSendNbrCache, nbrNode);
-    RSVP_TREE_INIT_SELF(nbr->pathRecvTree, RSVP_Compare_NbrCacheKey, nbrNode);
-    RSVP_TREE_INIT_SELF(nbr->resvRecvTree, RSVP_Compare_ResvRecvNbrCache, nbrNode);
+    RSVP_TREE_INIT_SELF(nbr->pathSendTree, CompareByAge<RSVP_Compare_NbrCacheKey>, nbrNode);
+    RSVP_TREE_INIT_SELF(nbr->resvSendTree, CompareByAge<RSVP_Compare_ResvSendNbrCache>, nbrNode);
+    RSVP_TREE_INIT_SELF(nbr->pathRecvTree, CompareByAge<RSVP_Compare_NbrCacheKey>, nbrNode);
+    RSVP_TREE_INIT_SELF(nbr->resvRecvTree, CompareByAge<RSVP_Compare_ResvRecvNbrCache>, nbrNode);
 
     const RSVP_SMOOTH_RUN_S *firstInstance = RSVP_HA_GetDiActiveSmoothInfo(local->Rsvp0Pid, local);
     nbr->diSmoothVer = firstInstance ? firstInstance->version : 0;

@@ -26,6 +26,11 @@ int32_t RSVP_CompareMsgId(const uint32_t *a, const uint32_t *b)
     return RSVP_AnyNull({a, b}) ? 0 : static_cast<int32_t>(*a - *b);
 }
 
+static uint32_t HashMsgIdEntry(const RSVP_MSGID_ENTRY_S *entry)
+{
+    return INDEX_Hash(entry->msgId, entry->epoch);
+}
+
 // Blocks
 
 uint32_t RSVP_NewSrefreshCb(RSVP_NBR_SREFRESH_S **out, RSVP_LOCAL_DATA_S *local)
@@ -37,7 +42,8 @@ uint32_t RSVP_NewSrefreshCb(RSVP_NBR_SREFRESH_S **out, RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_SREFR: Malloc mem for a srefresh cb in nbr failed.");
         return RSVP_NO_MEMORY;
     }
-    RSVP_TREE_INIT_SELF((*out)->recvTree, RSVP_CompareMsgIdEntry, treeNode);
+    RSVP_INDEX_INIT_SELF((*out)->receivedIds, HashMsgIdEntry, RSVP_CompareMsgIdEntry, receivedNode,
+                         local->frame.memHandles[RSVP_MEM_SREFRESH]);
     RSVP_TREE_INIT_SELF((*out)->sendTree, RSVP_CompareMsgIdEntry, treeNode);
     return RSVP_OK;
 }
@@ -56,7 +62,7 @@ uint32_t RSVP_IsEmptySrefreshCbInNbr(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *l
     if (RSVP_AnyNull({nbr, local}) || !nbr->srefresh)
         return 1;
     const RSVP_NBR_SREFRESH_S &block = *nbr->srefresh;
-    return RSVP_TreeIsEmpty(block.sendTree) && RSVP_TreeIsEmpty(block.recvTree) && block.refreshTimer == 0;
+    return RSVP_TreeIsEmpty(block.sendTree) && RSVP_IndexSize(block.receivedIds) == 0 && block.refreshTimer == 0;
 }
 
 void RSVP_CheckDeleteSrefreshCb(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
@@ -73,8 +79,10 @@ static void UnlinkCache(RSVP_MSGID_ENTRY_S *entry, RSVP_CACHE_S *cache)
 
 static void FreeMsgIdEntry(RSVP_MSGID_ENTRY_S *entry, RSVP_LOCAL_DATA_S *local)
 {
-    if (entry->tree)
-        RSVP_TreeRemove(*entry->tree, entry);
+    if (AVL3_IsLinked(&entry->treeNode))
+        RSVP_TreeRemove(entry->block->sendTree, entry);
+    else if (entry->block)
+        RSVP_IndexRemove(entry->block->receivedIds, entry);
     RSVP_TreeRemove(local->reliable.msgIdTree, entry);
     for (RSVP_CACHE_S &cache : entry->cacheList)
         UnlinkCache(entry, &cache);
@@ -88,10 +96,10 @@ void RSVP_DeleteSrefreshCb(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
     RSVP_TRACE(RSVP_DBG_SREFRESH, "RSVP_SREFR: Delete rsvp srefresh cb in nbr(NbrAddr=0x%x).", nbr->key.nbrAddr);
     if (!nbr->srefresh)
         return;
-    for (RSVP_MSGID_TREE_S *tree : {&nbr->srefresh->recvTree, &nbr->srefresh->sendTree}) {
-        for (RSVP_MSGID_ENTRY_S &entry : *tree)
-            FreeMsgIdEntry(&entry, local);
-    }
+    for (RSVP_MSGID_ENTRY_S &entry : nbr->srefresh->receivedIds)
+        FreeMsgIdEntry(&entry, local);
+    for (RSVP_MSGID_ENTRY_S &entry : nbr->srefresh->sendTree)
+        FreeMsgIdEntry(&entry, local);
     if (nbr->srefresh->refreshTimer != 0) {
         RSVP_ASSERT("refresh timer still runs");
         RSVP_StopTimer(&nbr->srefresh->refreshTimer, local);
@@ -101,10 +109,20 @@ void RSVP_DeleteSrefreshCb(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 
 // Identifiers
 
-uint32_t RSVP_CreateMsgIdEntry(uint32_t msgId, uint32_t epoch, RSVP_MSGID_TREE_S *tree, RSVP_MSGID_ENTRY_S **out,
-                               RSVP_LOCAL_DATA_S *local)
+// Returns the entry that has the identifier already.
+static RSVP_MSGID_ENTRY_S *AddToBlock(RSVP_MSGID_ENTRY_S *entry, RSVP_NBR_SREFRESH_S *block, RSVP_MSGID_SIDE side)
 {
-    if (RSVP_AnyNull({tree, out, local}))
+    RSVP_MSGID_ENTRY_S *present =
+        side == RSVP_MSGID_SENT ? RSVP_TreeInsert(block->sendTree, entry) : RSVP_IndexInsert(block->receivedIds, entry);
+    if (!present)
+        entry->block = block;
+    return present;
+}
+
+uint32_t RSVP_CreateMsgIdEntry(uint32_t msgId, uint32_t epoch, RSVP_NBR_SREFRESH_S *block, RSVP_MSGID_SIDE side,
+                               RSVP_MSGID_ENTRY_S **out, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({block, out, local}))
         return RSVP_ERR;
     *out = nullptr;
     auto *entry = RSVP_New<RSVP_MSGID_ENTRY_S>(RSVP_MEM_SREFRESH, local);
@@ -116,11 +134,10 @@ uint32_t RSVP_CreateMsgIdEntry(uint32_t msgId, uint32_t epoch, RSVP_MSGID_TREE_S
     entry->msgId = msgId;
     entry->epoch = epoch;
     RSVP_LIST_INIT(entry->cacheList, msgIdNode);
-    if (RSVP_TreeInsert(*tree, entry)) {
+    if (AddToBlock(entry, block, side)) {
         RSVP_Free(&entry, local);
         return RSVP_IN_TREE;
     }
-    entry->tree = tree;
     *out = entry;
     return RSVP_OK;
 }
@@ -137,12 +154,14 @@ uint32_t RSVP_GetMsgIdEntry(uint32_t msgId, uint32_t epoch, const RSVP_MSGID_TRE
     return *out ? RSVP_OK : RSVP_ERR;
 }
 
-uint32_t RSVP_GetOrCreateMsgIdEntry(uint32_t msgId, uint32_t epoch, RSVP_MSGID_TREE_S *tree, RSVP_MSGID_ENTRY_S **out,
-                                    RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_GetOrCreateMsgIdEntry(uint32_t msgId, uint32_t epoch, RSVP_NBR_SREFRESH_S *block, RSVP_MSGID_SIDE side,
+                                    RSVP_MSGID_ENTRY_S **out, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_GetMsgIdEntry(msgId, epoch, tree, out, local) == RSVP_OK)
-        return RSVP_OK;
-    return RSVP_CreateMsgIdEntry(msgId, epoch, tree, out, local);
+    if (RSVP_AnyNull({block, out, local}))
+        return RSVP_ERR;
+    const RSVP_MSGID_ENTRY_S key{.epoch = epoch, .msgId = msgId};
+    *out = side == RSVP_MSGID_SENT ? RSVP_TreeFind(block->sendTree, key) : RSVP_IndexFind(block->receivedIds, key);
+    return *out ? RSVP_OK : RSVP_CreateMsgIdEntry(msgId, epoch, block, side, out, local);
 }
 
 uint32_t RSVP_ConnectCacheAndMsgIdEntry(RSVP_MSGID_ENTRY_S *entry, RSVP_CACHE_S *cache)
@@ -248,18 +267,17 @@ static uint32_t MoveReceivedEntry(RSVP_MSGID_ENTRY_S **entryRef, RSVP_NBR_S *old
                    newNbr->key.nbrAddr);
         return RSVP_ERR;
     }
-    if (entry->tree)
-        RSVP_TreeRemove(*entry->tree, entry);
-    entry->tree = nullptr;
+    if (entry->block)
+        RSVP_IndexRemove(entry->block->receivedIds, entry);
+    entry->block = nullptr;
     RSVP_CheckDeleteSrefreshCb(oldNbr, local);
 
-    if (RSVP_TreeInsert(newNbr->srefresh->recvTree, entry)) {
+    if (AddToBlock(entry, newNbr->srefresh, RSVP_MSGID_RECEIVED)) {
         // The new neighbour has used this identifier itself: the next message links the caches anew.
         FreeMsgIdEntry(entry, local);
         *entryRef = nullptr;
         return RSVP_IN_TREE;
     }
-    entry->tree = &newNbr->srefresh->recvTree;
     return RSVP_OK;
 }
 

@@ -17,13 +17,14 @@ uint32_t RSVP_IsEmptySrefreshCbInNbr(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *l
 void RSVP_CheckDeleteSrefreshCb(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 void RSVP_DeleteSrefreshCb(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local); // with every identifier
 
-// Identifiers; 'tree' is the receive or send tree of a block
-uint32_t RSVP_CreateMsgIdEntry(uint32_t msgId, uint32_t epoch, RSVP_MSGID_TREE_S *tree, RSVP_MSGID_ENTRY_S **out,
-                               RSVP_LOCAL_DATA_S *local);
+// Identifiers
+enum RSVP_MSGID_SIDE : uint8_t { RSVP_MSGID_SENT, RSVP_MSGID_RECEIVED };
+uint32_t RSVP_CreateMsgIdEntry(uint32_t msgId, uint32_t epoch, RSVP_NBR_SREFRESH_S *block, RSVP_MSGID_SIDE side,
+                               RSVP_MSGID_ENTRY_S **out, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_GetMsgIdEntry(uint32_t msgId, uint32_t epoch, const RSVP_MSGID_TREE_S *tree, RSVP_MSGID_ENTRY_S **out,
                             RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_GetOrCreateMsgIdEntry(uint32_t msgId, uint32_t epoch, RSVP_MSGID_TREE_S *tree, RSVP_MSGID_ENTRY_S **out,
-                                    RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_GetOrCreateMsgIdEntry(uint32_t msgId, uint32_t epoch, RSVP_NBR_SREFRESH_S *block, RSVP_MSGID_SIDE side,
+                                    RSVP_MSGID_ENTRY_S **out, RSVP_LOCAL_DATA_S *local);
 
 uint32_t RSVP_ConnectCacheAndMsgIdEntry(RSVP_MSGID_ENTRY_S *entry, RSVP_CACHE_S *cache);
 uint32_t RSVP_DisConnectCacheAndMsgIdEntry(RSVP_MSGID_ENTRY_S *entry, RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);

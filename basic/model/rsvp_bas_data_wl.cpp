@@ -16,6 +16,11 @@ RSVP_PATH_SRC_WL_CB_S *RSVP_GetPathSrcWlCb(const uint32_t *srcAddr, RSVP_LOCAL_D
     return RSVP_AnyNull({srcAddr, local}) ? nullptr : RSVP_TreeFind(local->model.pathWlTree, *srcAddr);
 }
 
+static uint32_t HashSession(const RSVP_SESSION_KEY_S *key)
+{
+    return INDEX_Hash(key->destination, key->tunnelId, key->tunnelExtId, key->cType);
+}
+
 RSVP_PATH_SRC_WL_CB_S *RSVP_CreatePathSrcWlCb(const uint32_t *srcAddr, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({srcAddr, local}))
@@ -26,7 +31,8 @@ RSVP_PATH_SRC_WL_CB_S *RSVP_CreatePathSrcWlCb(const uint32_t *srcAddr, RSVP_LOCA
         return nullptr;
     }
     source->srcAddr = *srcAddr;
-    RSVP_TREE_INIT(source->sessionTree, RSVP_Compare_Sessions, sessionKey, treeNode);
+    RSVP_INDEX_INIT(source->sessions, HashSession, RSVP_Compare_Sessions, sessionKey, indexNode,
+                    local->frame.memHandles[RSVP_MEM_SIGNAL]);
     if (RSVP_TreeInsert(local->model.pathWlTree, source))
         RSVP_Free(&source, local); // it is there already
     return source;
@@ -48,16 +54,16 @@ uint32_t RSVP_AddSession2WhiteList(const RSVP_SESSION_KEY_S *key, RSVP_LOCAL_DAT
     if (!source)
         return RSVP_ERR;
 
-    RSVP_PATH_WL_SESSION_S *session = RSVP_TreeFind(source->sessionTree, *key);
+    RSVP_PATH_WL_SESSION_S *session = RSVP_IndexFind(source->sessions, *key);
     if (!session) {
         session = RSVP_New<RSVP_PATH_WL_SESSION_S>(RSVP_MEM_SIGNAL, local);
         if (!session) {
-            if (RSVP_TreeIsEmpty(source->sessionTree))
+            if (RSVP_IndexSize(source->sessions) == 0)
                 DeleteSource(source, local);
             return RSVP_ERR;
         }
         session->sessionKey = *key;
-        RSVP_TreeInsert(source->sessionTree, session);
+        RSVP_IndexInsert(source->sessions, session);
     }
     source->wlVer = local->path.PathWlVer;
     session->wlVer = local->path.PathWlVer;
@@ -69,8 +75,8 @@ uint32_t RSVP_DeleteSessionFromWhiteList(const RSVP_SESSION_KEY_S *key, RSVP_PAT
 {
     if (RSVP_AnyNull({key, source, local}))
         return RSVP_ERR;
-    if (RSVP_PATH_WL_SESSION_S *session = RSVP_TreeFind(source->sessionTree, *key)) {
-        RSVP_TreeRemove(source->sessionTree, session);
+    if (RSVP_PATH_WL_SESSION_S *session = RSVP_IndexFind(source->sessions, *key)) {
+        RSVP_IndexRemove(source->sessions, session);
         RSVP_Free(&session, local);
     }
     return RSVP_OK;
@@ -86,7 +92,7 @@ uint32_t RSVP_TryToDeletePathWl(const RSVP_SESSION_KEY_S *key, RSVP_LOCAL_DATA_S
         return RSVP_OK;
     }
     RSVP_DeleteSessionFromWhiteList(key, source, local);
-    if (!RSVP_TreeIsEmpty(source->sessionTree))
+    if (RSVP_IndexSize(source->sessions) != 0)
         return RSVP_OK;
 
     if (RSVP_IsMaster(local)) {

@@ -11,6 +11,8 @@
 #include "include/rsvp_object.h"
 #include "platform/number.h"
 
+using namespace std::chrono_literals;
+
 namespace
 {
 using Arrivals = std::vector<Transit::Arrival>;
@@ -139,6 +141,7 @@ uint32_t MeasureCost(uint32_t lspCount)
         rounds[i].identifier = timeRouter(summaries).count() / (2 * lspCount);
         const Numbers some = Numbers(order).subspan(i * lspCount / kRounds, std::max(lspCount / kRounds, 1u));
         transit.TearDown(some);
+        transit.RunFor(7s); // the router repeats the Resv of each new LSP after 2 and 6 seconds: not in the next round
         rounds[i].setup = meter.Of([&] { transit.SetUp(some); }).count() / static_cast<double>(some.size());
     }
 

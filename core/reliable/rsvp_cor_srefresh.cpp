@@ -104,7 +104,8 @@ uint32_t RSVP_ProcMsgIdCreate(RSVP_NBR_S *nbr, RSVP_CACHE_S *cache, const RSVP_M
         return RSVP_FAIL("RSVP_SREF: Get or create srefresh cb failed on nbr[LocalAddr:0x%x, NbrAddr:0x%x] .",
                          nbr->key.localAddr, nbr->key.nbrAddr);
     RSVP_MSGID_ENTRY_S *entry = nullptr;
-    uint32_t ret = RSVP_GetOrCreateMsgIdEntry(messageId->id, messageId->epoch, &nbr->srefresh->recvTree, &entry, local);
+    uint32_t ret =
+        RSVP_GetOrCreateMsgIdEntry(messageId->id, messageId->epoch, nbr->srefresh, RSVP_MSGID_RECEIVED, &entry, local);
     if (ret != RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_SREF:Proc Create MsgId (MsgId:%u, Epoch:%u, LspId:%u)failed.[ErrCode:%u]!",
                    messageId->id, messageId->epoch, cache->key.sender.lspId, ret);

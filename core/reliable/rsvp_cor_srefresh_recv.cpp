@@ -30,7 +30,8 @@ static constexpr RSVP_SOURCE_S kSource{1092, "rsvp_cor_srefresh_recv"};
 
 static RSVP_MSGID_ENTRY_S *FindReceived(const RSVP_NBR_S *nbr, uint32_t epoch, uint32_t msgId)
 {
-    return nbr && nbr->srefresh ? RSVP_TreeFind(nbr->srefresh->recvTree, {.epoch = epoch, .msgId = msgId}) : nullptr;
+    return nbr && nbr->srefresh ? RSVP_IndexFind(nbr->srefresh->receivedIds, {.epoch = epoch, .msgId = msgId})
+                                : nullptr;
 }
 
 static bool IsAllAnswered(const RSVP_MSGID_ENTRY_S *entry)
@@ -105,7 +106,7 @@ static void FetchBatch(const RSVP_NBR_S *nbr, uint32_t epoch, std::span<const ui
         keys[i].epoch = epoch;
         keys[i].msgId = ids[i];
     }
-    RSVP_TreeFindMany(nbr->srefresh->recvTree, keys, ids.size(), entries);
+    RSVP_IndexFindMany(nbr->srefresh->receivedIds, keys, ids.size(), entries);
 
     const RSVP_CACHE_S *caches[kBatchSize];
     size_t count = 0;

@@ -82,7 +82,8 @@ static uint32_t NewIdentifier(RSVP_CACHE_S *cache, RSVP_NBR_S *nbr, RSVP_LOCAL_D
         return RSVP_FAIL("message [MsgId:%u] repeated in global tree!", msgId);
 
     RSVP_MSGID_ENTRY_S *entry = nullptr;
-    if (uint32_t ret = RSVP_CreateMsgIdEntry(msgId, epoch, &nbr->srefresh->sendTree, &entry, local); ret != RSVP_OK)
+    if (uint32_t ret = RSVP_CreateMsgIdEntry(msgId, epoch, nbr->srefresh, RSVP_MSGID_SENT, &entry, local);
+        ret != RSVP_OK)
         return RSVP_FAIL("RSVP_SREFR: Create MsgIdEntry for (MsgId:0x%x, Epoch:0x%x,  SenderAddr:0x%x, LspId:0x%x) is "
                          "failed [ErrCode:%u] when process MSGID obj.",
                          msgId, epoch, sender.sender, sender.lspId, ret);

@@ -429,8 +429,8 @@ void Checker::CheckWhiteList()
 {
     where = "white list";
     for (const RSVP_PATH_SRC_WL_CB_S &source : local->model.pathWlTree) {
-        Rule(!RSVP_TreeIsEmpty(source.sessionTree), "source 0x%x is empty, yet there", source.srcAddr);
-        for (const RSVP_PATH_WL_SESSION_S &session : source.sessionTree)
+        Rule(RSVP_IndexSize(source.sessions) != 0, "source 0x%x is empty, yet there", source.srcAddr);
+        for (const RSVP_PATH_WL_SESSION_S &session : source.sessions)
             Rule(session.sessionKey.tunnelExtId == source.srcAddr, "source 0x%x has a stranger's session",
                  source.srcAddr);
     }
@@ -509,6 +509,14 @@ std::string CheckModel(RSVP_LOCAL_DATA_S *local)
     return Checker(local).Run() + CheckFacilityBackup(local);
 }
 
+static uint64_t IndexBytes(const INDEX &index)
+{
+    uint64_t bytes = 0;
+    for (size_t i = 0; i < std::size(index.segments); i++)
+        bytes += index.segments[i] ? sizeof(index.first) << i : 0;
+    return bytes;
+}
+
 uint64_t ReachableSignalBytes(RSVP_LOCAL_DATA_S *local)
 {
     uint64_t bytes = Count(local->model.nbrTree) * sizeof(RSVP_NBR_S) +
@@ -531,7 +539,8 @@ uint64_t ReachableSignalBytes(RSVP_LOCAL_DATA_S *local)
     for (const RSVP_IFENTRY_S &ifEntry : local->interface.ifTree)
         bytes += ifEntry.statInfo ? sizeof(*ifEntry.statInfo) : 0;
     for (const RSVP_PATH_SRC_WL_CB_S &source : local->model.pathWlTree)
-        bytes += sizeof(source) + Count(source.sessionTree) * sizeof(RSVP_PATH_WL_SESSION_S);
+        bytes +=
+            sizeof(source) + IndexBytes(source.sessions.head) + Count(source.sessions) * sizeof(RSVP_PATH_WL_SESSION_S);
     for (const RSVP_MSG_SESSION_S &session : local->maintain.msgSessionTree)
         bytes += sizeof(session) + (RSVP_ListSize(session.records[RSVP_MSG_RECORD_ACTIVE]) +
                                     RSVP_ListSize(session.records[RSVP_MSG_RECORD_PASSIVE])) *

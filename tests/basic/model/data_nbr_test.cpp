@@ -83,7 +83,7 @@ TEST_F(NbrTest, DeletionReleasesAllItHoldsInOrder)
 
     EXPECT_EQ(RSVP_GetOrCreateSrefreshCb(nbr, local), RSVP_OK);
     RSVP_MSGID_ENTRY_S *msgId = nullptr;
-    EXPECT_EQ(RSVP_CreateMsgIdEntry(1, 1, &nbr->srefresh->sendTree, &msgId, local), RSVP_OK);
+    EXPECT_EQ(RSVP_CreateMsgIdEntry(1, 1, nbr->srefresh, RSVP_MSGID_SENT, &msgId, local), RSVP_OK);
     RSVP_CACHE_S cache{};
     cache.type = RSVP_CACHE_PATH_SEND;
     RSVP_ConnectCacheAndMsgIdEntry(msgId, &cache);

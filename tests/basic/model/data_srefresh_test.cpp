@@ -35,17 +35,19 @@ struct SrefreshTest : LocalDataTest {
         RSVP_DeleteIfEntryByPointer(ifEntry, local);
     }
 
-    RSVP_MSGID_TREE_S &Tree(uint32_t nbr, uint8_t type)
+    RSVP_NBR_SREFRESH_S *Block(uint32_t nbr)
     {
         EXPECT_EQ(RSVP_GetOrCreateSrefreshCb(nbrs[nbr], local), RSVP_OK);
-        RSVP_NBR_SREFRESH_S &block = *nbrs[nbr]->srefresh;
-        return type == RSVP_CACHE_PATH_SEND ? block.sendTree : block.recvTree;
+        return nbrs[nbr]->srefresh;
     }
     // One identifier of neighbour 0, shared by all caches.
     RSVP_MSGID_ENTRY_S *Share(uint8_t type)
     {
         RSVP_MSGID_ENTRY_S *entry = nullptr;
-        EXPECT_EQ(RSVP_GetOrCreateMsgIdEntry(5, 1, &Tree(0, type), &entry, local), RSVP_OK);
+        EXPECT_EQ(RSVP_GetOrCreateMsgIdEntry(5, 1, Block(0),
+                                             type == RSVP_CACHE_PATH_SEND ? RSVP_MSGID_SENT : RSVP_MSGID_RECEIVED,
+                                             &entry, local),
+                  RSVP_OK);
         for (RSVP_CACHE_S &cache : caches) {
             cache.type = type;
             EXPECT_EQ(RSVP_ConnectCacheAndMsgIdEntry(entry, &cache), RSVP_OK);
@@ -93,19 +95,19 @@ TEST_F(SrefreshTest, IdentifierGoesEvenWhenItsNeighbourCannotBeFound)
         cache.nbrAddr = 99;
     RSVP_DeleteMsgIdEntry(entry, local);
     EXPECT_EQ(TakeAssertions(), 1u);
-    EXPECT_TRUE(RSVP_TreeIsEmpty(nbrs[0]->srefresh->recvTree));
+    EXPECT_EQ(RSVP_IndexSize(nbrs[0]->srefresh->receivedIds), 0u);
 }
 
 TEST_F(SrefreshTest, SameIdentifierOfAnotherEpochIsAnother)
 {
     RSVP_MSGID_ENTRY_S *entries[3]{};
-    RSVP_MSGID_TREE_S &tree = Tree(0, RSVP_CACHE_PATH_RECV);
-    ForEachFailedAllocation([&] { return RSVP_CreateMsgIdEntry(5, 2, &tree, &entries[0], local); });
-    EXPECT_EQ(RSVP_CreateMsgIdEntry(9, 1, &tree, &entries[1], local), RSVP_OK);
-    EXPECT_EQ(RSVP_CreateMsgIdEntry(5, 2, &tree, &entries[2], local), RSVP_IN_TREE);
+    RSVP_NBR_SREFRESH_S *block = Block(0);
+    ForEachFailedAllocation([&] { return RSVP_CreateMsgIdEntry(5, 2, block, RSVP_MSGID_SENT, &entries[0], local); });
+    EXPECT_EQ(RSVP_CreateMsgIdEntry(9, 1, block, RSVP_MSGID_SENT, &entries[1], local), RSVP_OK);
+    EXPECT_EQ(RSVP_CreateMsgIdEntry(5, 2, block, RSVP_MSGID_SENT, &entries[2], local), RSVP_IN_TREE);
     EXPECT_EQ(entries[2], nullptr);
-    EXPECT_EQ(RSVP_TreeFirst(tree), entries[1]) << "ordered by epoch first";
-    EXPECT_EQ(RSVP_GetMsgIdEntry(5, 1, &tree, &entries[2], local), RSVP_ERR);
+    EXPECT_EQ(RSVP_TreeFirst(block->sendTree), entries[1]) << "ordered by epoch first";
+    EXPECT_EQ(RSVP_GetMsgIdEntry(5, 1, &block->sendTree, &entries[2], local), RSVP_ERR);
 }
 
 TEST_F(SrefreshTest, ReceivedIdentifierMovesWithItsCachesAndASentOneIsDropped)
@@ -114,16 +116,16 @@ TEST_F(SrefreshTest, ReceivedIdentifierMovesWithItsCachesAndASentOneIsDropped)
     EXPECT_EQ(RSVP_MoveMsgIdEntry(&entry, nbrs[0], nbrs[0], local), RSVP_OK);
     EXPECT_EQ(RSVP_MoveMsgIdEntry(&entry, nbrs[0], nbrs[1], local), RSVP_OK);
     EXPECT_EQ(nbrs[0]->srefresh, nullptr);
-    EXPECT_EQ(RSVP_TreeFirst(nbrs[1]->srefresh->recvTree), entry);
+    EXPECT_EQ(RSVP_IndexFind(nbrs[1]->srefresh->receivedIds, *entry), entry);
     EXPECT_EQ(caches[0].msgId, entry);
 
     // The target knows the identifier already.
     RSVP_MSGID_ENTRY_S *present = nullptr;
-    EXPECT_EQ(RSVP_CreateMsgIdEntry(5, 1, &Tree(0, RSVP_CACHE_PATH_RECV), &present, local), RSVP_OK);
+    EXPECT_EQ(RSVP_CreateMsgIdEntry(5, 1, Block(0), RSVP_MSGID_RECEIVED, &present, local), RSVP_OK);
     EXPECT_EQ(RSVP_MoveMsgIdEntry(&entry, nbrs[1], nbrs[0], local), RSVP_IN_TREE);
     EXPECT_EQ(entry, nullptr);
     EXPECT_EQ(caches[0].msgId, nullptr);
-    EXPECT_EQ(RSVP_TreeFirst(nbrs[0]->srefresh->recvTree), present);
+    EXPECT_EQ(RSVP_IndexFind(nbrs[0]->srefresh->receivedIds, *present), present);
 
     entry = Share(RSVP_CACHE_PATH_SEND);
     EXPECT_EQ(RSVP_MoveMsgIdEntry(&entry, nbrs[0], nbrs[1], local), RSVP_OK);

@@ -365,10 +365,10 @@ class ModelLife : public ModelTest
         if (RSVP_GetOrCreateSrefreshCb(nbr, local) != RSVP_OK || cache->msgId)
             return;
         bool isSent = cache->type == RSVP_CACHE_PATH_SEND || cache->type == RSVP_CACHE_RESV_SEND;
-        RSVP_MSGID_TREE_S *tree = isSent ? &nbr->srefresh->sendTree : &nbr->srefresh->recvTree;
         RSVP_MSGID_ENTRY_S *entry = nullptr;
         uint32_t msgId = Any(3) * 2 + (cache->type > RSVP_CACHE_RESV_SEND);
-        if (RSVP_GetOrCreateMsgIdEntry(msgId, 1, tree, &entry, local) == RSVP_OK)
+        if (RSVP_GetOrCreateMsgIdEntry(msgId, 1, nbr->srefresh, isSent ? RSVP_MSGID_SENT : RSVP_MSGID_RECEIVED, &entry,
+                                       local) == RSVP_OK)
             RSVP_ConnectCacheAndMsgIdEntry(entry, cache);
         else
             RSVP_CheckDeleteSrefreshCb(nbr, local);

@@ -58,7 +58,7 @@ class Caches : public NeighbourSide
         RSVP_MSGID_ENTRY_S *entry = nullptr;
         RSVP_GetOrCreateSrefreshCb(Nbr(), local);
         const bool isSent = cache->type == RSVP_CACHE_PATH_SEND || cache->type == RSVP_CACHE_RESV_SEND;
-        RSVP_CreateMsgIdEntry(id, 7, isSent ? &Nbr()->srefresh->sendTree : &Nbr()->srefresh->recvTree, &entry, local);
+        RSVP_CreateMsgIdEntry(id, 7, Nbr()->srefresh, isSent ? RSVP_MSGID_SENT : RSVP_MSGID_RECEIVED, &entry, local);
         RSVP_ConnectCacheAndMsgIdEntry(entry, cache);
         return entry;
     }
