@@ -175,21 +175,68 @@ uint32_t LabelController::NewLabel()
     return kNoLabel;
 }
 
-void LabelController::SetIn(std::optional<InSegment> &segment, std::optional<InSegment> to, const Key &key)
+void LabelController::TakeLabel(uint32_t label, const Key &key)
 {
-    if (segment && byLabel.erase(segment->label) != 0 && segment->label >= ownLabels && segment->label < nextLabel)
-        freed.insert(segment->label);
-    segment = to;
-    if (to && to->label >= kLowestLabel) {
-        freed.erase(to->label);
-        byLabel.insert_or_assign(to->label, key);
+    if (label < kLowestLabel)
+        return;
+    freed.erase(label);
+    byLabel.insert_or_assign(label, key);
+}
+
+void LabelController::FreeLabel(uint32_t label)
+{
+    if (byLabel.erase(label) != 0 && label >= ownLabels && label < nextLabel)
+        freed.insert(label);
+}
+
+// A tree has one in-segment for each previous hop; any other LSP has one at most.
+static InSegment *FindIn(CrossConnect &xc, const Lsp &lsp, const Tlv &tlv)
+{
+    if (IsReverse(tlv))
+        return xc.reverseIn ? &*xc.reverseIn : nullptr;
+    const auto known = std::find_if(xc.ins.begin(), xc.ins.end(), [&](const InSegment &in) {
+        return !lsp.isTree || in.label == tlv.U32(12) || (in.ifIndex == tlv.U32(8) && in.previousHop == tlv.U32(16));
+    });
+    return known == xc.ins.end() ? nullptr : &*known;
+}
+
+uint32_t LabelController::SetIn(Table::value_type &entry, const Tlv &segment)
+{
+    auto &[key, xc] = entry;
+    InSegment *known = FindIn(xc, key.lsp, segment);
+    InSegment in{segment.U32(8), segment.U32(16), segment.U32(12)};
+    if (in.label == kNoLabel)
+        in.label = known ? known->label : NewLabel();
+    if (known) {
+        FreeLabel(known->label);
+        *known = in;
+    } else if (IsReverse(segment)) {
+        xc.reverseIn = in;
+    } else {
+        xc.ins.push_back(in);
     }
+    TakeLabel(in.label, key);
+    return in.label;
+}
+
+void LabelController::RemoveIn(CrossConnect &xc, const Lsp &lsp, const Tlv &segment)
+{
+    const InSegment *known = FindIn(xc, lsp, segment);
+    if (!known)
+        return;
+    FreeLabel(known->label);
+    if (IsReverse(segment))
+        xc.reverseIn.reset();
+    else
+        xc.ins.erase(xc.ins.begin() + (known - xc.ins.data()));
 }
 
 LabelController::Table::iterator LabelController::Erase(Table::iterator entry)
 {
-    SetIn(entry->second.in, {}, entry->first);
-    SetIn(entry->second.reverseIn, {}, entry->first);
+    for (const InSegment &in : entry->second.ins)
+        FreeLabel(in.label);
+    if (entry->second.reverseIn)
+        FreeLabel(entry->second.reverseIn->label);
     leaves.erase(entry->first.lsp);
     return table.erase(entry);
 }
@@ -292,10 +339,7 @@ Fields LabelController::Connect(const Tlv &request, Table::value_type &entry)
         Fields segment;
         segment.U8(tlv.U8(0)).U8(0).U16(kDone).U16(0).U16(kDone);
         if (tlv.type == kTlvInSegment) {
-            std::optional<InSegment> &in = IsReverse(tlv) ? xc.reverseIn : xc.in;
-            const uint32_t label = tlv.U32(12) != kNoLabel ? tlv.U32(12) : in ? in->label : NewLabel();
-            SetIn(in, InSegment{tlv.U32(8), label}, key);
-            segments.Tlv(tlv.type, segment.U32(tlv.U32(8)).U32(label).U32(0));
+            segments.Tlv(tlv.type, segment.U32(tlv.U32(8)).U32(SetIn(entry, tlv)).U32(0));
         } else if (tlv.type == kTlvOutSegment) {
             SetOut(xc, key.lsp, tlv);
             segments.Tlv(tlv.type, segment.Add(tlv.value.subspan(8)));
@@ -318,11 +362,11 @@ void LabelController::Release(const Tlv &request)
     auto &[key, xc] = *entry;
     for (const Tlv &tlv : request.Inner()) {
         if (tlv.type == kTlvInSegment)
-            SetIn(IsReverse(tlv) ? xc.reverseIn : xc.in, {}, key);
+            RemoveIn(xc, key.lsp, tlv);
         else if (tlv.type == kTlvOutSegment)
             RemoveOut(xc, key.lsp, tlv);
     }
-    if (!xc.in && !xc.reverseIn && xc.outs.empty() && !xc.reverseOut && !xc.detour)
+    if (xc.ins.empty() && !xc.reverseIn && xc.outs.empty() && !xc.reverseOut && !xc.detour)
         Erase(entry);
 }
 
@@ -466,9 +510,11 @@ std::string LabelController::Dump() const
     std::string text;
     for (const auto &[key, xc] : table) {
         text += "tunnel " + std::to_string(key.lsp.tunnel) + " lsp " + std::to_string(key.lsp.id) + ": ";
-        text += !xc.in ? "push" : (xc.outs.empty() ? "pop " : "swap ") + std::to_string(xc.in->label);
+        text += xc.ins.empty() ? "push" : xc.outs.empty() ? "pop" : "swap";
+        for (const InSegment &in : xc.ins)
+            text += (&in != xc.ins.data() ? " and " : " ") + std::to_string(in.label);
         for (const OutSegment &out : xc.outs)
-            text += (&out != xc.outs.data() ? " and " : xc.in ? " for " : " ") + OutText(out);
+            text += (&out != xc.outs.data() ? " and " : !xc.ins.empty() ? " for " : " ") + OutText(out);
         if (xc.detour)
             text += (xc.isOnDetour ? ", now " : ", detour ") + OutText(*xc.detour);
         text += "\n";

@@ -16,6 +16,7 @@ inline constexpr uint32_t kImplicitNull = 3;
 
 struct InSegment {
     uint32_t ifIndex;
+    uint32_t previousHop;
     uint32_t label;
 };
 struct BypassBinding {
@@ -31,7 +32,7 @@ struct OutSegment {
     std::optional<BypassBinding> bypass;
 };
 struct CrossConnect {
-    std::optional<InSegment> in;
+    std::vector<InSegment> ins;         // several only in a tree that arrives from several previous hops
     std::vector<OutSegment> outs;       // several only in a tree
     std::optional<InSegment> reverseIn; // of a bidirectional LSP
     std::optional<OutSegment> reverseOut;
@@ -112,7 +113,10 @@ class LabelController : public StandIn
     void EndBatch();
 
     uint32_t NewLabel();
-    void SetIn(std::optional<InSegment> &segment, std::optional<InSegment> to, const Key &key);
+    uint32_t SetIn(Table::value_type &entry, const Tlv &segment); // returns its label
+    void RemoveIn(CrossConnect &xc, const Lsp &lsp, const Tlv &segment);
+    void TakeLabel(uint32_t label, const Key &key);
+    void FreeLabel(uint32_t label);
     Table::iterator Erase(Table::iterator entry);
 
     Table table;

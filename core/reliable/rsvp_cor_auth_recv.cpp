@@ -387,10 +387,18 @@ uint32_t RSVP_NmProcAuthMsg(RSVP_PKT_INFO_S *pkt, RSVP_MSG_PART_S *part, const R
 
 // The state that a message is about
 
+// An adjacent neighbour speaks over its own link: on any other one somebody else uses its address. A bypass and the
+// control channel of a TE link may end anywhere.
+static bool IsInAnothersName(const RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S *path, const RSVP_LOCAL_DATA_S *local)
+{
+    return path->isFrrInUse != 1 && (path->sessionKey.flags & RSVP_SESSION_GMPLS) == 0 &&
+           pkt->uiInIfIndex != local->codec.rcvPacket.inIfIndex;
+}
+
 bool RSVP_IsAuthorisedFor(const RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S *path, RSVP_LOCAL_DATA_S *local)
 {
     if (pkt->uiHopAddr == path->nbrAddr && pkt->uiLocalAddr == path->localAddr)
-        return true;
+        return !IsInAnothersName(pkt, path, local);
     const RSVP_CFG_AUTH_S *needed = nullptr;
     const bool isKnown =
         RSVP_GetMatchingAuthInfo(RSVP_NmNbrOf(path, local), &needed, nullptr, path->isFrrInUse, local) == RSVP_OK;

@@ -135,6 +135,38 @@ TEST(StrangersPath, NeitherPrunesATreeNorGraftsAtItsIngress)
     }
 }
 
+// In transit such a Path may be that of a new route (RFC 4875 18), so it is accepted.
+TEST(StrangersPath, TakesOnlyItsOwnLeafWithItWhenItEnds)
+{
+    const std::string kLeafC = "00083201 03030303", kLeafF = "00083201 06060606";
+    const std::string kRouteToC = "001c1401 01080a00 04012000 01080a00 02012000 01080a00 02022000";
+    const std::string kRouteToF = "002c" + kRouteToC.substr(4) + " 01080a00 06012000 01080a00 06022000";
+    for (const std::string &leaf : {kLeafC, kLeafF}) {
+        for (const bool isTorn : {false, true}) {
+            SCOPED_TRACE(testing::Message() << leaf << (isTorn ? " torn" : " timed out"));
+            Network net;
+            EnableTrees(net.lab);
+            const Lsp tree = net.ingress.CreateTree({}, {});
+            net.ingress.Graft(tree, {{.to = "C", .via = "B"}, {.to = "D", .via = "B-C"}});
+            net.lab.RunFor(10s);
+            WirePacket path = net.ab.Last("A", RSVP_MSG_PATH).Set(leaf).Set(kHopOfEToB);
+            path.Set("00140b0c 01010101 00000001 05050505 00000009").Between("10.0.4.2", "10.0.4.1");
+            path.Set(leaf == kLeafF ? kRouteToF : kRouteToC);
+            net.Inject("E", "B", path);
+            net.lab.RunFor(10s);
+            ASSERT_NE(net.be.Last("B", RSVP_MSG_RESV).Object(RSVP_CLASS_LABEL), "") << "it is up";
+            if (isTorn)
+                net.Inject("E", "B", path.Type(RSVP_MSG_PATHTEAR));
+            net.lab.RunFor(isTorn ? 1s : 400s);
+            EXPECT_EQ(net.lab.Trace(tree), "A > B 2000 > C 3000* > D 4000");
+            EXPECT_EQ(net.ingress.LeavesUp(tree), 2u);
+            net.ingress.DeleteAll();
+            net.lab.RunFor(2s);
+            EXPECT_EQ(Leftovers(net.lab), "");
+        }
+    }
+}
+
 TEST(StrangersPath, NeitherRoutesAnLspAnewAtItsIngressNorFailsIt)
 {
     for (const bool isUp : {false, true}) {
@@ -152,6 +184,47 @@ TEST(StrangersPath, NeitherRoutesAnLspAnewAtItsIngressNorFailsIt)
         EXPECT_EQ(net.ingress.LastError(lsp), "");
         EXPECT_EQ(net.ingress.IsUp(lsp), isUp);
     }
+}
+
+// E says to be C.
+TEST(NeighboursAddress, EndsNoLspWhenItIsUsedOnAnotherLink)
+{
+    const struct {
+        const char *name;
+        uint8_t type;
+        const char *object;
+    } rows[] = {
+        {"another label", RSVP_MSG_RESV, "00081001 00000063"},
+        {"C has restarted", RSVP_MSG_HELLO, "000c1601 00000007 00000000"},
+        {"C has switched Hello off", RSVP_MSG_HELLO, "000c1601 00000000 00000000"},
+        {"C has lost B", RSVP_MSG_HELLO, "000c1602 00000007 00000008"},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        Network net;
+        ConfigureAll(net.lab, GlobalConfig{.hello = true});
+        ConfigureLinks(net.lab, InterfaceConfig{.hello = true});
+        const Lsp lsp = net.Signal({.to = "D", .via = "B-C"});
+        net.lab.RunFor(20s);
+        const WirePacket packet = net.bc.Last("C", row.type).Set(row.object);
+        net.Inject("E", "B", packet);
+        net.lab.RunFor(20s);
+        EXPECT_EQ(net.ingress.LastError(lsp), "");
+        EXPECT_EQ(net.Routers(lsp), "ABCD");
+        net.Inject("C", "B", packet);
+        EXPECT_NE(net.ingress.LastError(lsp), "") << "C may";
+    }
+}
+
+TEST(StrangersResvConf, EndsAtTheRouterThatItIsAddressedTo)
+{
+    Network net;
+    net.Signal({.to = "D", .via = "B-C"});
+    WirePacket confirm = net.bc.Last("C", RSVP_MSG_RESV).Type(RSVP_MSG_RESVCONF).Between("10.0.4.2", "10.0.4.1");
+    confirm.Remove(RSVP_CLASS_HOP).Remove(RSVP_CLASS_TIME_VALUES);
+    confirm.Insert("000c0601 01010101 00000000 00080f01 03030303", RSVP_CLASS_STYLE);
+    net.Inject("E", "B", confirm);
+    EXPECT_EQ(net.lab.PacketCount(RSVP_MSG_RESVCONF), 1u);
 }
 
 // RFC 4090 6.4.3: the Path over the bypass need not ask for protection.
