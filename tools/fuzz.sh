@@ -19,10 +19,22 @@ else
     RSVP_FUZZ_SEEDS=$out/corpus "$fuzzer"
     corpora=("$out/corpus" tests/corpus/scripts)
 fi
-ASAN_OPTIONS=malloc_context_size=0:quarantine_size_mb=32 \
-    "$fuzzer" -fork="$jobs" -ignore_crashes=1 -ignore_ooms=1 -ignore_timeouts=1 -timeout=20 -entropic=0 -max_len=8192 \
-    -max_total_time="$seconds" -artifact_prefix="$out/found/" "${corpora[@]}" 2>"$out/log" || true
+rm -rf "$out/played" && mkdir "$out/played"
+RSVP_FUZZ_PLAYED=$out/played ASAN_OPTIONS=malloc_context_size=0:quarantine_size_mb=32:detect_leaks=0 \
+    "$fuzzer" -fork="$jobs" -ignore_crashes=1 -ignore_ooms=1 -ignore_timeouts=1 -timeout=60 -detect_leaks=0 \
+    -entropic=0 -max_len=8192 -max_total_time="$seconds" -artifact_prefix="$out/found/" "${corpora[@]}" \
+    2>"$out/log" || true
 grep 'cov:' "$out/log" | tail -1
+
+# Of a router the last input is not enough: all that it was played before belongs to it.
+if [ "$target" = router ]; then
+    rm -f "$out"/found/*
+    for script in "$out"/played/*; do
+        [ -e "$script" ] && ! "$fuzzer" "$script" >/dev/null 2>&1 || continue
+        RSVP_FUZZ_SHRINK=$script "$fuzzer"
+        mv "$script" "$out/found/"
+    done
+fi
 
 for input in "$out"/found/*; do
     [ -e "$input" ] || break

@@ -88,7 +88,7 @@ class RestartingNeighbour
                 sent[TunnelOf(packet)] = packet;
         } else if (type == kHello) {
             TakeHello(packet);
-        } else if (isCutOff) {
+        } else if (isCutOff && !ObjectHex(packet, kSession).empty()) { // no Ack
             TakeSignal(packet, TunnelOf(packet));
         }
         return isCutOff || type == kHello ? kDrop : kPass;

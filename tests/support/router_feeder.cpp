@@ -3,25 +3,29 @@
 #include <algorithm>
 #include <deque>
 #include <map>
+#include <optional>
 #include <set>
 
 #include "include/rsvp_local.h"
+#include "include/rsvp_object.h"
 #include "lab/configure.h"
 #include "lab/lab.h"
 #include "lab/te_link.h"
 #include "platform/bytes.h"
+#include "platform/host.h"
 #include "platform/number.h"
+#include "platform/secrets.h"
 #include "tests/support/check_model.h"
+#include "tests/support/restarting_neighbour.h"
 
 using namespace std::chrono_literals;
 
-static constexpr size_t kMostSteps = 24;
 static constexpr size_t kStepHeader = 4;
 
 Script ReadScript(ByteView bytes)
 {
     Script script{bytes.empty() ? uint8_t{0} : bytes[0], {}};
-    for (size_t at = 1; at + kStepHeader <= bytes.size() && script.steps.size() < kMostSteps;) {
+    for (size_t at = 1; at + kStepHeader <= bytes.size();) {
         const size_t size = std::min<size_t>(LoadBe16(&bytes[at + 2]), bytes.size() - at - kStepHeader);
         const ByteView body = bytes.subspan(at + kStepHeader, size);
         script.steps.push_back({static_cast<ScriptStep::Kind>(bytes[at] % ScriptStep::kKindCount),
@@ -35,7 +39,7 @@ Script ReadScript(ByteView bytes)
 Bytes WriteScript(const Script &script)
 {
     Fields out;
-    out.U8(script.switches);
+    out.U8(script.setting);
     for (const ScriptStep &step : script.steps)
         out.U8(step.kind).U8(step.which).U16(static_cast<uint32_t>(step.bytes.size())).Add(step.bytes);
     return out.bytes;
@@ -44,6 +48,7 @@ Bytes WriteScript(const Script &script)
 namespace
 {
 constexpr const char *kNeighbours[] = {"A", "C", "D"};
+constexpr char kKey[] = "secret";
 
 // The header of a peer's message.
 constexpr size_t kFlagsAt = 2;
@@ -52,152 +57,292 @@ constexpr size_t kNumberAt = 4;
 constexpr size_t kLeastHeader = 8;
 constexpr size_t kTemHeader = 12;
 
+constexpr size_t kRsvpHeader = 8;
+constexpr size_t kIntegritySize = 36;     // the object with an HMAC-MD5 digest
+constexpr size_t kNumberInIntegrity = 16; // its lower half
+constexpr size_t kDigestInIntegrity = 20;
+
 bool IsAnswer(const Bytes &message)
 {
     return message.size() >= kLeastHeader && (message[kFlagsAt] & 0x80) != 0;
 }
 
+struct Setting {
+    bool hello = false;
+    bool reliable = false; // with summary refresh
+    bool dste = false;
+    bool debug = false;
+    bool cspf = false; // with automatic bypasses, and detours
+    bool bfd = false;
+    bool trees = false;
+    bool gmpls = false;
+    bool key = false;
+    bool handshake = false;
+    bool restarts = false;     // C is a neighbour that can do so, with Hello
+    const char *cut = nullptr; // the link from B to this router: its LSPs are repaired
+};
+constexpr Setting kSettings[] = {
+    {},
+    {.hello = true, .reliable = true, .bfd = true, .trees = true},
+    {.hello = true, .reliable = true, .dste = true, .cspf = true, .trees = true},
+    {.hello = true,
+     .reliable = true,
+     .dste = true,
+     .debug = true,
+     .cspf = true,
+     .bfd = true,
+     .trees = true,
+     .gmpls = true},
+    {.reliable = true, .gmpls = true},
+    {.reliable = true, .trees = true, .key = true},
+    {.hello = true, .key = true, .handshake = true},
+    {.reliable = true, .trees = true, .cut = "C"},
+    {.reliable = true, .trees = true, .cut = "A"},
+    {.reliable = true, .cspf = true, .cut = "C"},
+    {.reliable = true, .key = true, .cut = "C"},
+    {.hello = true, .gmpls = true, .restarts = true},
+};
+} // namespace
+
+const uint8_t kScriptSettings = std::size(kSettings);
+
 // B is the router that is tried. It is the PLR for its link to C, and the MP for its link from A.
-struct Stage {
-    explicit Stage(uint8_t wanted);
-    bool Has(Script::Switch one) const { return (switches & one) != 0; }
+struct TriedRouter {
+    struct Sender {
+        uint32_t cid;
+        uint8_t interface; // of its last message
+        uint8_t subInterface;
+    };
+    struct Damage {
+        uint32_t sender;
+        uint8_t spared; // messages that come before it
+        Bytes changes;
+    };
+
+    explicit TriedRouter(const Setting &wanted);
     void BringUp();
     void Play(const ScriptStep &step);
-    void SendPacket(const char *from, Bytes packet);
-    void SendMessage(size_t peer, const Bytes &message);
+    void SendPacket(size_t neighbour, uint8_t flags, Bytes packet);
+    void Sign(size_t neighbour, Bytes &message) const;
+    void SendMessage(size_t sender, const Bytes &message);
     void ReplaceAnswer(size_t peer, Bytes &message);
+    Sender &SenderOf(const uint8_t *message);
+    bool IsForInstance(const uint8_t *message) const;
+    bool PassesUndamaged(const uint8_t *message);
+    std::string BrokenRules() const;
 
-    const uint8_t switches;
-    std::map<size_t, std::deque<Bytes>> waitingAnswers; // by peer; the peers answer until the lab is gone
+    const Setting &setting;
+    // These are in use until the lab is gone.
+    std::vector<Sender> senders;                        // the peers, then the platform's services
+    std::map<size_t, std::deque<Bytes>> waitingAnswers; // by peer
+    std::vector<Damage> damages;
+    std::map<std::string, Bytes> lastIntegrity; // by neighbour
     Lab lab{"A-B-C A-D-C B-D", {.isAtWork = false, .isRecorded = false}};
     LabRouter &a = lab["A"];
     LabRouter &b = lab["B"];
     LabRouter &c = lab["C"];
     const std::vector<StandIn *> peers = {&b.tem, &b.lsc, &b.cspf, &b.rm, &b.gfd, &b.bfd};
-    Lsp transit;
-    Lsp ingress;
-    Lsp egress;
+    std::optional<RestartingNeighbour> restarting; // in the place of C
+    Lsp transit{};
+    Lsp ingress{};
+    Lsp egress{};
     Lsp tree{};
 };
 
+namespace
+{
 // clang-format off
-constexpr void (*kEvents[])(Stage &) = {
-    [](Stage &s) { s.lab.RunFor(1s); },
-    [](Stage &s) { s.lab.RunFor(6s); },   // requests and packets are repeated
-    [](Stage &s) { s.lab.RunFor(46s); },  // refreshes
-    [](Stage &s) { s.lab.RunFor(170s); }, // a lifetime
-    [](Stage &s) { s.a.tem.Create({.to = "C", .via = "B", .tunnel = 11, .kbits = 100, .recordsRoute = true}); },
-    [](Stage &s) { s.a.tem.Create({.to = "C", .via = "B", .tunnel = 12, .route = std::vector<RouteHop>{}}); },
-    [](Stage &s) { s.a.tem.Create({.to = "C", .via = "B", .tunnel = 1, .id = 2, .kbits = 200}); },
-    [](Stage &s) { s.b.tem.Create({.to = "C", .tunnel = 13, .kbits = 100, .recordsRoute = true}); },
-    [](Stage &s) { s.a.tem.Create({.to = "B", .tunnel = 14, .flags = 0}); },
-    [](Stage &s) { s.a.tem.Delete(s.transit); },
-    [](Stage &s) { s.b.tem.Delete(s.ingress); },
-    [](Stage &s) { s.a.tem.Delete(s.egress); },
-    [](Stage &s) { s.b.lsc.Preempt(s.transit); },
-    [](Stage &s) { s.c.lsc.Preempt(s.transit); },
-    [](Stage &s) { s.c.lsc.Preempt(s.ingress); },
-    [](Stage &s) { s.a.lsc.RefuseNext(LabelController::kConnect, 10); s.a.tem.Create({.to = "C", .via = "B", .tunnel = 15}); },
-    [](Stage &s) { s.b.lsc.Delay(500ms); s.b.cspf.Delay(500ms); s.b.rm.Delay(500ms); },
-    [](Stage &s) { s.b.rm.Withdraw(s.transit.destination); },
-    [](Stage &s) { s.lab.Between("A", "B").Down(); },
-    [](Stage &s) { s.lab.Between("B", "C").Down(); },
-    [](Stage &s) { s.lab.Between("B", "D").Down(); },
-    [](Stage &s) { s.lab.Between("A", "B").Up(); s.lab.Between("B", "C").Up(); },
-    [](Stage &s) { s.lab.Between("A", "B").Loss(1); },
-    [](Stage &s) { s.lab.Between("B", "C").Loss(1); },
-    [](Stage &s) { s.b.tem.Restart(10ms); s.lab.RunFor(1s); },
-    [](Stage &s) { s.b.lsc.Restart(10ms); s.lab.RunFor(1s); },
-    [](Stage &s) { s.b.cspf.Restart(10ms); s.lab.RunFor(1s); },
-    [](Stage &s) { s.b.rm.Restart(10ms); s.lab.RunFor(1s); },
-    [](Stage &s) { s.b.gfd.Restart(10ms); s.lab.RunFor(1s); },
-    [](Stage &s) { s.b.bfd.Restart(10ms); s.lab.RunFor(1s); },
-    [](Stage &s) { s.b.bfd.Fail(ParseAddress("10.0.2.2")); s.lab.RunFor(100ms); },
-    [](Stage &s) { s.a.tem.DeleteAll(); },
-    [](Stage &s) { s.a.tem.Create(Protected({.to = "C", .via = "B", .tunnel = 16})); },
-    [](Stage &s) { s.b.tem.bypasses.Create({.to = "C", .via = "D", .protects = "C", .tunnel = 102, .kbits = 1000}); },
-    [](Stage &s) { s.b.tem.Create(Protected({.to = "C", .tunnel = 17}, FastReroute{.methods = FastReroute::kOneToOne})); },
-    [](Stage &s) { s.b.tem.CreateTree({.tunnel = 18}, {{"C"}, {"D"}}); },
-    [](Stage &s) { if (s.a.tem.LeavesUp(s.tree) != 0) s.a.tem.Graft(s.tree, {{"D", "B"}, {"10.0.4.1", "B-C"}}); },
-    [](Stage &s) { if (s.a.tem.LeavesUp(s.tree) != 0) s.a.tem.Prune(s.tree, "C"); },
+constexpr void (*kEvents[])(TriedRouter &) = {
+    [](TriedRouter &s) { s.lab.RunFor(1s); },
+    [](TriedRouter &s) { s.lab.RunFor(6s); },   // requests and packets are repeated
+    [](TriedRouter &s) { s.lab.RunFor(46s); },  // refreshes
+    [](TriedRouter &s) { s.lab.RunFor(170s); }, // a lifetime
+    [](TriedRouter &s) { s.a.tem.Create({.to = "C", .via = "B", .tunnel = 11, .kbits = 100, .recordsRoute = true}); },
+    [](TriedRouter &s) { s.a.tem.Create({.to = "C", .via = "B", .tunnel = 12, .route = std::vector<RouteHop>{}}); },
+    [](TriedRouter &s) { s.a.tem.Create({.to = "C", .via = "B", .tunnel = 1, .id = 2, .kbits = 200}); },
+    [](TriedRouter &s) { s.b.tem.Create({.to = "C", .tunnel = 13, .kbits = 100, .recordsRoute = true}); },
+    [](TriedRouter &s) { s.a.tem.Create({.to = "B", .tunnel = 14, .flags = 0}); },
+    [](TriedRouter &s) { s.a.tem.Delete(s.transit); },
+    [](TriedRouter &s) { s.b.tem.Delete(s.ingress); },
+    [](TriedRouter &s) { s.a.tem.Delete(s.egress); },
+    [](TriedRouter &s) { s.b.lsc.Preempt(s.transit); },
+    [](TriedRouter &s) { s.c.lsc.Preempt(s.transit); },
+    [](TriedRouter &s) { s.c.lsc.Preempt(s.ingress); },
+    [](TriedRouter &s) { s.a.lsc.RefuseNext(LabelController::kConnect, 10); s.a.tem.Create({.to = "C", .via = "B", .tunnel = 15}); },
+    [](TriedRouter &s) { s.b.lsc.Delay(500ms); s.b.cspf.Delay(500ms); s.b.rm.Delay(500ms); },
+    [](TriedRouter &s) { s.b.rm.Withdraw(s.transit.destination); },
+    [](TriedRouter &s) { s.lab.Between("A", "B").Down(); },
+    [](TriedRouter &s) { s.lab.Between("B", "C").Down(); },
+    [](TriedRouter &s) { s.lab.Between("B", "D").Down(); },
+    [](TriedRouter &s) { s.lab.Between("A", "B").Up(); s.lab.Between("B", "C").Up(); s.lab.Between("B", "D").Up(); },
+    [](TriedRouter &s) { s.lab.Between("A", "B").Loss(1); },
+    [](TriedRouter &s) { s.lab.Between("B", "C").Loss(1); },
+    [](TriedRouter &s) { s.b.tem.Restart(10ms); s.lab.RunFor(1s); },
+    [](TriedRouter &s) { s.b.lsc.Restart(10ms); s.lab.RunFor(1s); },
+    [](TriedRouter &s) { s.b.cspf.Restart(10ms); s.lab.RunFor(1s); },
+    [](TriedRouter &s) { s.b.rm.Restart(10ms); s.lab.RunFor(1s); },
+    [](TriedRouter &s) { s.b.gfd.Restart(10ms); s.lab.RunFor(1s); },
+    [](TriedRouter &s) { s.b.bfd.Restart(10ms); s.lab.RunFor(1s); },
+    [](TriedRouter &s) { s.b.bfd.Fail(ParseAddress("10.0.2.2")); s.lab.RunFor(100ms); },
+    [](TriedRouter &s) { s.a.tem.DeleteAll(); },
+    [](TriedRouter &s) { s.a.tem.Create(Protected({.to = "C", .via = "B", .tunnel = 16})); },
+    [](TriedRouter &s) { if (s.lab.Between("B", "D").IsUp()) s.b.tem.bypasses.Create({.to = "C", .via = "D", .protects = "C", .tunnel = 102, .kbits = 1000}); },
+    [](TriedRouter &s) { s.b.tem.Create(Protected({.to = "C", .tunnel = 17}, FastReroute{.methods = FastReroute::kOneToOne})); },
+    [](TriedRouter &s) { s.b.tem.CreateTree({.tunnel = 18}, {{"C"}, {"D"}}); },
+    [](TriedRouter &s) { if (s.a.tem.LeavesUp(s.tree) != 0) s.a.tem.Graft(s.tree, {{"D", "B"}, {"10.0.4.1", "B-C"}}); },
+    [](TriedRouter &s) { if (s.a.tem.LeavesUp(s.tree) != 0) s.a.tem.Prune(s.tree, "C"); },
+    [](TriedRouter &s) { if (s.restarting) s.restarting->Crash(); s.lab.RunFor(20s); },
+    [](TriedRouter &s) { if (s.restarting) s.restarting->Return({.instance = 2, .recoveryMs = 90000}); s.lab.RunFor(1s); },
+    [](TriedRouter &s) { if (s.restarting) s.restarting->Return({.instance = 3, .recoveryMs = 90000, .wantsRecoveryPath = true}); },
+    [](TriedRouter &s) { if (s.restarting) s.restarting->Return({}); s.lab.RunFor(100ms); },
+    [](TriedRouter &s) { Configure(s.b, InterfaceConfig{.ifIndex = 2}); },
+    [](TriedRouter &s) { Unconfigure(s.b, InterfaceConfig{.ifIndex = 3}); },
+    [](TriedRouter &s) { Configure(s.b, GlobalConfig{}); },
 };
 // clang-format on
+} // namespace
 
-Stage::Stage(uint8_t wanted) : switches(wanted)
+TriedRouter::TriedRouter(const Setting &wanted) : setting(wanted)
 {
-    ConfigureAll(lab, GlobalConfig{.hello = Has(Script::kHello),
-                                   .gracefulRestart = Has(Script::kHello),
-                                   .srefresh = Has(Script::kSummaryRefresh),
-                                   .reliable = Has(Script::kSummaryRefresh),
+    ConfigureAll(lab, GlobalConfig{.hello = setting.hello,
+                                   .gracefulRestart = setting.hello,
+                                   .srefresh = setting.reliable,
+                                   .reliable = setting.reliable,
                                    .egressResv = true,
                                    .sendDownReason = true,
-                                   .bfd = Has(Script::kBfd),
-                                   .detour = Has(Script::kCspf)});
-    ConfigureLinks(lab, InterfaceConfig{.hello = Has(Script::kHello)});
-    if (Has(Script::kDsTe))
+                                   .bfd = setting.bfd,
+                                   .detour = setting.cspf});
+    const KeyConfig keys{.key = setting.key ? kKey : "", .handshake = setting.handshake, .windowSize = 32};
+    ConfigureLinks(lab, InterfaceConfig{.hello = setting.hello, .keys = keys});
+    if (setting.dste)
         ConfigureAll(lab, DsteModelConfig{});
-    if (Has(Script::kCspf)) {
+    if (setting.cspf) {
         ConfigureAll(lab, CspfConfig{});
         ConfigureAll(lab, DetourCapabilityConfig{});
         Configure(b, TeSiteConfig{.autoFrr = 3, .p2mpAutoFrr = true});
     }
+    if (setting.restarts)
+        restarting.emplace(lab, "C", "B");
+    lab.world.network.Tap([this](const PacketEvent &packet) {
+        const size_t at = packet.bytes[0] % 16u * 4 + 8;
+        if (packet.to.node == &b.sim.node && packet.bytes.size() >= at + kIntegritySize &&
+            packet.bytes[at + 2] == RSVP_CLASS_INTEGRITY)
+            lastIntegrity[packet.from.node->name] = {&packet.bytes[at], &packet.bytes[at] + kIntegritySize};
+    });
+    for (const StandIn *peer : peers)
+        senders.push_back({.cid = peer->GetComponent().Cid()});
+    lab.world.loop.Tap([this](const uint8_t *message) {
+        if (IsForInstance(message))
+            SenderOf(message) = {DMS_MsgSendCidGet(message), DMS_ZIB_MSG_GET_INTF(message),
+                                 DMS_ZIB_MSG_GET_SUB_INTF(message)};
+        return PassesUndamaged(message);
+    });
     lab.Start();
-    if (Has(Script::kTree))
+    Configure(b, IdentityConfig{}); // now the operator's side has spoken too
+    if (setting.trees)
         EnableTrees(lab);
-    if (Has(Script::kGmpls))
+    if (setting.gmpls)
         AddTeLinks(lab);
-    if (Has(Script::kDebug))
+    if (setting.debug)
         b.first.Local()->frame.debugSwitch = UINT32_MAX;
-    for (size_t peer = 0; peer < peers.size(); peer++)
-        peers[peer]->OnSend([this, peer](Bytes &message) { ReplaceAnswer(peer, message); });
 }
 
-void Stage::BringUp()
+// Until then a scenario may listen to what is sent.
+void TriedRouter::BringUp()
 {
+    for (size_t peer = 0; peer < peers.size(); peer++)
+        peers[peer]->OnSend([this, peer](Bytes &message) { ReplaceAnswer(peer, message); });
+
     constexpr uint8_t kFlags = LspSpec::kSharedExplicit | LspSpec::kLabelRecording;
     a.tem.bypasses.Create({.to = "B", .via = "D", .protects = "B"});
-    if (!Has(Script::kCspf))
+    if (!setting.cspf)
         b.tem.bypasses.Create({.to = "C", .via = "D", .protects = "C", .tunnel = 101});
     transit = a.tem.Create(
         Protected({.to = "C", .via = "B", .tunnel = 1, .kbits = 100, .flags = kFlags | LspSpec::kSoftPreemption}));
-    ingress = b.tem.Create({.to = "C", .tunnel = 2, .flags = kFlags});
+    ingress = b.tem.Create(Protected({.to = "C", .tunnel = 2, .flags = kFlags}));
     egress = a.tem.Create({.to = "B", .tunnel = 3, .flags = 0});
-    if (Has(Script::kCspf))
+    if (setting.cspf)
         a.tem.Create(Protected({.to = "C", .via = "B", .tunnel = 4}, FastReroute{.methods = FastReroute::kOneToOne}));
-    if (Has(Script::kTree))
+    if (setting.trees)
         tree = a.tem.CreateTree(Protected({.tunnel = 5}), {{"B"}, {"C", "B"}});
-    if (Has(Script::kGmpls)) {
+    if (setting.gmpls) {
         a.tem.Create({.to = "C", .via = "B", .tunnel = 6, .kbits = 8000, .gmpls = GmplsSpec{}});
         b.tem.Create({.to = "C", .tunnel = 7, .kbits = 8000, .gmpls = GmplsSpec{.asksForNotify = true}});
     }
-    lab.RunFor(1s);
+    lab.RunFor(setting.handshake ? 100s : 2s); // what was sent before the handshake is repeated
+    if (setting.cut) {
+        lab.Between("B", setting.cut).Down();
+        lab.RunFor(1s);
+    }
+}
+
+// With the number after the neighbour's last one (RFC 2747 2.1).
+void TriedRouter::Sign(size_t neighbour, Bytes &message) const
+{
+    const auto last = lastIntegrity.find(kNeighbours[neighbour]);
+    if (last == lastIntegrity.end())
+        return;
+    Bytes integrity = last->second;
+    StoreBe32(&integrity[kNumberInIntegrity], LoadBe32(&integrity[kNumberInIntegrity]) + 1);
+    std::fill(integrity.begin() + kDigestInIntegrity, integrity.end(), uint8_t{0});
+    message.insert(message.begin() + kRsvpHeader, integrity.begin(), integrity.end());
+    StoreBe16(&message[2], 0);
+    StoreBe16(&message[6], static_cast<uint16_t>(message.size()));
+
+    CRYPT_HMAC_CTX hmac;
+    uint32_t length = 0;
+    CRYPT_hmacInit(&hmac, CRYPT_HMAC_MD5, kKey, sizeof kKey - 1);
+    CRYPT_hmacUpdate(&hmac, message.data(), static_cast<uint32_t>(message.size()));
+    CRYPT_hmacFinal(&hmac, &message[kRsvpHeader + kDigestInIntegrity], &length);
 }
 
 // The network carries only what has a sound IP header.
-void Stage::SendPacket(const char *from, Bytes packet)
+void TriedRouter::SendPacket(size_t neighbour, uint8_t flags, Bytes packet)
 {
     const size_t headerSize = packet.empty() ? 0 : packet[0] % 16u * 4;
-    if (headerSize < 20 || headerSize > packet.size())
+    if (headerSize < 20 || headerSize + kRsvpHeader > packet.size())
         return;
+    Bytes message(packet.begin() + static_cast<ptrdiff_t>(headerSize), packet.end());
+    packet.resize(headerSize);
+    if ((flags & ScriptStep::kBundled) != 0)
+        message = Fields()
+                      .U8(0x11)
+                      .U8(RSVP_MSG_BUNDLE)
+                      .U16(0)
+                      .U8(250)
+                      .U8(0)
+                      .U16(static_cast<uint32_t>(kRsvpHeader + message.size()))
+                      .Add(message)
+                      .bytes;
+    if ((flags & ScriptStep::kSigned) != 0)
+        Sign(neighbour, message);
+    packet.insert(packet.end(), message.begin(), message.end());
     StoreBe16(&packet[2], static_cast<uint16_t>(packet.size()));
     StoreBe16(&packet[10], 0);
     StoreBe16(&packet[10], QOD_INET_Cksum(packet.data(), static_cast<uint32_t>(headerSize)));
-    lab.Inject(from, "B", std::move(packet));
+    const char *from = kNeighbours[neighbour];
+    lab.Inject(lab.Between(from, "B").IsUp() ? from : "D", "B", std::move(packet)); // out of a bypass
 }
 
 // The tunnel manager's requests count only in the order of their numbers.
-void Stage::SendMessage(size_t peer, const Bytes &message)
+void TriedRouter::SendMessage(size_t sender, const Bytes &message)
 {
+    if (sender >= peers.size()) {
+        const Sender &service = senders[sender];
+        lab.world.loop.Post(b.first.Cid(), DMS_IID_ORDINARY, service.interface, service.subInterface, service.cid,
+                            message);
+        return;
+    }
     if (IsAnswer(message))
-        return waitingAnswers[peer].push_back(message);
+        return waitingAnswers[sender].push_back(message);
     const auto type = static_cast<TunnelManager::Type>(message.size() < kTemHeader ? 0 : message[kTypeAt]);
-    if (peers[peer] == &b.tem && (type == TunnelManager::kRequest || type == TunnelManager::kTunnelInfo))
+    if (peers[sender] == &b.tem && (type == TunnelManager::kRequest || type == TunnelManager::kTunnelInfo))
         b.tem.Request(ByteView(message).subspan(kTemHeader), type);
     else
-        peers[peer]->Send(message);
+        peers[sender]->Send(message);
 }
 
-void Stage::ReplaceAnswer(size_t peer, Bytes &message)
+void TriedRouter::ReplaceAnswer(size_t peer, Bytes &message)
 {
     std::deque<Bytes> &waiting = waitingAnswers[peer];
     if (waiting.empty() || !IsAnswer(message) || waiting.front()[kTypeAt] != message[kTypeAt])
@@ -207,91 +352,181 @@ void Stage::ReplaceAnswer(size_t peer, Bytes &message)
     waiting.pop_front();
 }
 
-void Stage::Play(const ScriptStep &step)
+TriedRouter::Sender &TriedRouter::SenderOf(const uint8_t *message)
 {
-    if (step.kind == ScriptStep::kPacket)
-        SendPacket(kNeighbours[step.which % std::size(kNeighbours)], step.bytes);
-    else if (step.kind == ScriptStep::kMessage)
-        SendMessage(step.which % peers.size(), step.bytes);
-    else
+    const auto known = std::ranges::find(senders, DMS_MsgSendCidGet(message), &Sender::cid);
+    return known == senders.end() ? senders.emplace_back() : *known;
+}
+
+bool TriedRouter::IsForInstance(const uint8_t *message) const
+{
+    return DMS_MsgRecvCidGet(message) == b.first.Cid() && DMS_MsgSendCidGet(message) != b.first.Cid() &&
+           DMS_MsgRecvIidGet(message) == DMS_IID_ORDINARY;
+}
+
+// The damaged message takes the place of the sound one, behind those that wait.
+bool TriedRouter::PassesUndamaged(const uint8_t *message)
+{
+    const uint32_t sender = DMS_MsgSendCidGet(message);
+    const auto damage = std::ranges::find(damages, sender, &Damage::sender);
+    if (damage == damages.end() || !IsForInstance(message) || damage->spared-- != 0)
+        return true;
+    Bytes damaged(message, message + DMS_MsgLenGet(message));
+    for (size_t at = 0; at + 3 <= damage->changes.size(); at += 3)
+        damaged[LoadBe16(&damage->changes[at]) % damaged.size()] ^= damage->changes[at + 2];
+    damages.erase(damage);
+    lab.world.loop.Post(b.first.Cid(), DMS_IID_ORDINARY, DMS_ZIB_MSG_GET_INTF(message),
+                        DMS_ZIB_MSG_GET_SUB_INTF(message), sender, damaged);
+    return false;
+}
+
+void TriedRouter::Play(const ScriptStep &step)
+{
+    switch (step.kind) {
+    case ScriptStep::kPacket:
+        SendPacket(step.which % ScriptStep::kSigned % std::size(kNeighbours), step.which, step.bytes);
+        break;
+    case ScriptStep::kMessage:
+        SendMessage(step.which % senders.size(), step.bytes);
+        break;
+    case ScriptStep::kDamage:
+        if (!step.bytes.empty())
+            damages.push_back({senders[step.which % senders.size()].cid,
+                               static_cast<uint8_t>(step.bytes[0] % 8),
+                               {step.bytes.begin() + 1, step.bytes.end()}});
+        break;
+    default:
         kEvents[step.which % std::size(kEvents)](*this);
+    }
     lab.RunFor(20ms);
 }
 
-std::string BrokenRules(const LabRouter &router)
+std::string TriedRouter::BrokenRules() const
 {
-    Component::Scope scope(router.first);
-    return CheckModel(router.first.Local());
+    if (!b.first.Local()) // a supervisor may end it
+        return {};
+    Component::Scope scope(b.first);
+    return CheckModel(b.first.Local());
 }
 
+// The reports of labs go to 'complaints' while one of these is there.
+namespace
+{
+std::string complaints;
+
+struct Listening {
+    Listening() : usual(std::exchange(Lab::onReport, [](const std::string &line) { complaints += line + "\n"; })) {}
+    ~Listening() { Lab::onReport = usual; }
+    void (*usual)(const std::string &);
+};
 } // namespace
 
-// Nothing that a neighbour sends is worth an assertion. A peer component that speaks nonsense is, and may lose step
-// with the instance; but the instance's own records stay sound, and all memory comes back at its end.
-std::string PlayScript(const Script &script)
+ScriptStage::ScriptStage(uint8_t setting)
 {
-    const bool arePeersSane = std::none_of(script.steps.begin(), script.steps.end(),
-                                           [](const ScriptStep &step) { return step.kind == ScriptStep::kMessage; });
-    static std::string complaints;
-    const auto usualReport = std::exchange(Lab::onReport, [](const std::string &line) { complaints += line + "\n"; });
-    const auto usualInspect = std::exchange(Lab::inspect, arePeersSane ? Lab::inspect : nullptr);
-    {
-        Stage stage(script.switches);
-        stage.BringUp();
-        for (const ScriptStep &step : script.steps) {
-            stage.Play(step);
-            complaints += BrokenRules(stage.b);
-        }
-        stage.lab.RunFor(2s);
-        complaints += BrokenRules(stage.b) + stage.lab.world.loop.Livelock();
-        if (!arePeersSane)
-            stage.lab.TakeReports();
+    const Listening listening;
+    tried = std::make_unique<TriedRouter>(kSettings[setting % kScriptSettings]);
+    tried->BringUp();
+}
+
+ScriptStage::~ScriptStage() = default;
+
+// Nothing that a neighbour sends is worth an assertion. A component that speaks nonsense is, and may lose step with the
+// instance; but the instance's own records stay sound, and all memory comes back at its end.
+std::string ScriptStage::Play(const std::vector<ScriptStep> &steps)
+{
+    const Listening listening;
+    for (const ScriptStep &step : steps) {
+        areOthersSane = areOthersSane && !step.IsNonsense();
+        tried->Play(step);
+        complaints += tried->BrokenRules();
     }
-    Lab::onReport = usualReport;
+    for (const std::string &report : tried->lab.TakeReports())
+        complaints += areOthersSane ? report + "\n" : "";
+    return std::exchange(complaints, {});
+}
+
+std::string ScriptStage::End()
+{
+    const Listening listening;
+    const auto usualInspect = std::exchange(Lab::inspect, areOthersSane ? Lab::inspect : nullptr);
+    tried->lab.RunFor(2s);
+    complaints += tried->BrokenRules() + tried->lab.world.loop.Livelock();
+    if (!areOthersSane)
+        tried->lab.TakeReports();
+    tried.reset();
     Lab::inspect = usualInspect;
     return std::exchange(complaints, {});
 }
 
-static void Record(uint8_t switches, std::optional<uint8_t> event, std::vector<Script> &scripts)
+bool ScriptStage::IsIntact() const
+{
+    const TriedRouter &t = *tried;
+    return t.a.tem.IsUp(t.transit) && t.b.tem.IsUp(t.ingress) && t.a.tem.IsUp(t.egress) &&
+           (!t.setting.trees || t.a.tem.IsUp(t.tree));
+}
+
+std::string PlayScript(const Script &script)
+{
+    ScriptStage stage(script.setting);
+    const std::string played = stage.Play(script.steps);
+    return played + stage.End();
+}
+
+static void LeaveSigningToTheStage(ScriptStep &packet)
+{
+    const auto object = packet.bytes.begin() + packet.bytes[0] % 16 * 4 + kRsvpHeader;
+    if (packet.bytes.end() - object < ptrdiff_t{kIntegritySize} || object[2] != RSVP_CLASS_INTEGRITY)
+        return;
+    packet.bytes.erase(object, object + kIntegritySize);
+    packet.which |= ScriptStep::kSigned;
+}
+
+// What the router is sent during an event, or while its LSPs come up.
+static void Record(uint8_t setting, std::optional<uint8_t> event, std::vector<Script> &scripts)
 {
     std::vector<ScriptStep> seen;
     {
-        Stage stage(switches);
+        TriedRouter tried(kSettings[setting]);
         if (event)
-            stage.BringUp();
-        stage.lab.world.network.Tap([&](const PacketEvent &packet) {
-            const auto from = std::find(std::begin(kNeighbours), std::end(kNeighbours), packet.from.node->name);
-            if (packet.to.node == &stage.b.sim.node)
+            tried.BringUp();
+        tried.lab.world.network.Tap([&](const PacketEvent &packet) {
+            const auto from = std::ranges::find(kNeighbours, packet.from.node->name);
+            if (packet.to.node == &tried.b.sim.node)
                 seen.push_back({ScriptStep::kPacket,
                                 static_cast<uint8_t>(from - kNeighbours),
                                 {packet.bytes.begin(), packet.bytes.end()}});
         });
-        for (uint8_t peer = 0; peer < stage.peers.size(); peer++)
-            stage.peers[peer]->OnSend([&, peer](Bytes &message) {
-                seen.push_back({ScriptStep::kMessage, peer, message});
-            });
+        tried.lab.world.loop.Tap([&](const uint8_t *message) {
+            if (tried.IsForInstance(message))
+                seen.push_back({ScriptStep::kMessage,
+                                static_cast<uint8_t>(&tried.SenderOf(message) - tried.senders.data()),
+                                {message, message + DMS_MsgLenGet(message)}});
+            return true;
+        });
         if (event)
-            stage.Play({ScriptStep::kEvent, *event});
+            tried.Play({ScriptStep::kEvent, *event});
         else
-            stage.BringUp();
+            tried.BringUp();
     }
     std::set<std::tuple<uint8_t, uint8_t, size_t>> shapes;
-    for (const ScriptStep &step : seen) {
+    for (ScriptStep &step : seen) {
         if (!shapes.emplace(step.kind, step.which, step.bytes.size()).second)
             continue;
-        Script &script = scripts.emplace_back(Script{switches, {step}});
+        if (step.kind == ScriptStep::kPacket)
+            LeaveSigningToTheStage(step);
+        Script &script = scripts.emplace_back(Script{setting, {step}});
         if (event && step.kind == ScriptStep::kMessage && IsAnswer(step.bytes))
             script.steps.push_back({ScriptStep::kEvent, *event});
     }
 }
 
-std::vector<Script> RecordScripts(uint8_t switches)
+std::vector<Script> RecordScripts(uint8_t setting)
 {
     std::vector<Script> scripts;
-    Record(switches, std::nullopt, scripts);
+    Record(setting, std::nullopt, scripts);
     for (uint8_t event = 0; event < std::size(kEvents); event++) {
-        scripts.push_back({switches, {{ScriptStep::kEvent, event}}});
-        Record(switches, event, scripts);
+        scripts.push_back({setting, {{ScriptStep::kEvent, event}}});
+        Record(setting, event, scripts);
     }
     return scripts;
 }

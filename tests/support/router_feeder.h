@@ -1,7 +1,8 @@
-// Plays a script against a router that has an LSP up in each role: packets from its neighbours, messages from its peer
-// components, and the ordinary events between them. Fed by the fuzz target and, with the scripts that it left in
-// tests/corpus/scripts/, by the tests.
+// Plays a script against a router that has an LSP up in each role: packets from its neighbours, messages from the other
+// components of the router, and the ordinary events between them. Fed by the fuzz target and, with the scripts that it
+// left in tests/corpus/scripts/, by the tests.
 #pragma once
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -10,36 +11,52 @@
 struct ScriptStep {
     enum Kind : uint8_t {
         kPacket,  // 'bytes' arrive from the neighbour 'which'
-        kMessage, // the peer 'which' sends 'bytes'; an answer waits, and replaces the peer's next one of its type
+        kMessage, // the component 'which' sends 'bytes'; a peer's answer waits, and replaces its next one of that type
         kEvent,   // 'which' happens
+        kDamage,  // a message of the component 'which' comes damaged: how many it sends before, then u16 place, u8
+                  // change
         kKindCount,
     };
+    enum : uint8_t {     // flags in 'which' of a packet
+        kSigned = 0x40,  // with the neighbour's key, where the link has one
+        kBundled = 0x80, // in a Bundle
+    };
+    bool IsNonsense() const { return kind == kMessage || kind == kDamage; } // of another component of the router
+
     Kind kind;
     uint8_t which; // taken modulo the number there are
     Bytes bytes = {};
 };
 
 struct Script {
-    enum Switch : uint8_t {
-        kHello = 0x01,
-        kSummaryRefresh = 0x02,
-        kDsTe = 0x04,
-        kDebug = 0x08,
-        kCspf = 0x10, // with automatic bypasses, and detours
-        kBfd = 0x20,
-        kTree = 0x40,
-        kGmpls = 0x80,
-    };
-    uint8_t switches; // how the routers are configured
+    uint8_t setting; // how the routers are configured; modulo kScriptSettings
     std::vector<ScriptStep> steps;
 };
+extern const uint8_t kScriptSettings;
 
-// The switches, then for each step its kind, 'which', a 16-bit length and the bytes. Any bytes are a script.
+// The setting, then for each step its kind, 'which', a 16-bit length and the bytes. Any bytes are a script.
 Script ReadScript(ByteView bytes);
 Bytes WriteScript(const Script &script);
 
-// What went wrong, a line each; empty when nothing did.
+struct TriedRouter;
+
+// The routers, with their LSPs up. One at a time.
+class ScriptStage
+{
+  public:
+    explicit ScriptStage(uint8_t setting);
+    ~ScriptStage();
+
+    // Both return what went wrong, a line each; empty when nothing did.
+    std::string Play(const std::vector<ScriptStep> &steps);
+    std::string End();     // the routers are gone afterwards
+    bool IsIntact() const; // each of its LSPs is still up, if on a bypass
+
+  private:
+    std::unique_ptr<TriedRouter> tried;
+    bool areOthersSane = true;
+};
 std::string PlayScript(const Script &script);
 
 // For each packet and message that the router gets while it comes up and during each event, a script that has it.
-std::vector<Script> RecordScripts(uint8_t switches);
+std::vector<Script> RecordScripts(uint8_t setting);
