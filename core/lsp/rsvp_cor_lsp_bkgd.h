@@ -1,5 +1,7 @@
 // Background work on many LSPs at once.
 #pragma once
+#include <span>
+
 #include "include/rsvp_fwd.h"
 
 enum : uint32_t { // why a neighbour is lost; also the reason of a switch to the bypass
@@ -27,6 +29,10 @@ uint32_t RSVP_BkgdProcessLspByNbr(RSVP_NBR_S *nbr, uint32_t *count, uint32_t cau
 // The same over the ingress PSBs that go to the neighbour, by service priority.
 uint32_t RSVP_BkgdProcLspByNbrSrvPri(RSVP_NBR_S *nbr, uint32_t *count, uint32_t cause, RSVP_NBR_PSB_HANDLER handler,
                                      RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
+
+// Asks the processor for the records of LSPs that are about to be worked on. They lie all over the memory: fetched
+// together, those of a slice take little longer than those of one LSP.
+void RSVP_FetchLsps(std::span<const RSVP_PSB_S *const> psbs);
 
 // A neighbour's BFD session went down.
 uint32_t RSVP_ProcNbrBfdDown(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);

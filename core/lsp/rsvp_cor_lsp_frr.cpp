@@ -4,7 +4,9 @@
 #include "core/lsp/rsvp_cor_lsp_frr.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
+#include <span>
 
 #include "basic/bypass/rsvp_bas_frr.h"
 #include "basic/bypass/rsvp_bas_frr_route.h"
@@ -218,6 +220,7 @@ static void TellOfRepair(const REPAIR_S &repair, RSVP_LOCAL_DATA_S *local)
         LogSwitchEvent(psb, local);
 }
 
+static constexpr uint32_t kLspsPerSlice = 32;
 enum : uint32_t { REPAIRS, ROOM }; // parameters of the job: how many its data holds, and could hold
 
 static RSVP_JOB_CB_S *GetOrStartTellJob(RSVP_LOCAL_DATA_S *local)
@@ -262,16 +265,27 @@ static bool IsLosingNbr(const RSVP_LOCAL_DATA_S *local)
     return isAtWork(RSVP_JOB_IF_DOWN) || isAtWork(RSVP_JOB_NBR_BFD_DOWN) || isAtWork(RSVP_JOB_HELLO_LOST_DELETE);
 }
 
+static void FetchRepaired(std::span<const REPAIR_S> repairs, RSVP_LOCAL_DATA_S *local)
+{
+    std::array<const RSVP_PSB_S *, kLspsPerSlice> psbs;
+    size_t count = 0;
+    for (const REPAIR_S &repair : repairs)
+        if (const RSVP_PSB_S *psb = RSVP_GetPsbByLeafKey(&repair.lsp, local))
+            psbs[count++] = psb;
+    RSVP_FetchLsps({psbs.data(), count});
+}
+
 uint32_t RSVP_BkgdTellRepairs(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
-    constexpr uint32_t kLspsPerSlice = 32;
     if (RSVP_AnyNull({job, local}))
         return RSVP_ERR;
     if (IsLosingNbr(local))
         return RSVP_BKGD_CONTINUE;
     const uint32_t end = std::min(job->resumeIndex + kLspsPerSlice, job->param[REPAIRS]);
+    const auto *repairs = static_cast<const REPAIR_S *>(job->data);
+    FetchRepaired({repairs + job->resumeIndex, repairs + end}, local);
     while (job->resumeIndex < end)
-        TellOfRepair(static_cast<const REPAIR_S *>(job->data)[job->resumeIndex++], local);
+        TellOfRepair(repairs[job->resumeIndex++], local);
     return job->resumeIndex < job->param[REPAIRS] ? RSVP_BKGD_CONTINUE : RSVP_BKGD_COMPLETE;
 }
 
