@@ -8,6 +8,7 @@
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
+#include "core/bypass/rsvp_cor_frr_bind.h"
 #include "core/bypass/rsvp_cor_frr_job.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
@@ -73,9 +74,11 @@ void RSVP_DeleteBypassProtIf(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_BYPASS_PROT_IF_I
     while (RSVP_FRR_INFO_S *frr = RSVP_TreeFirst(node->boundTree))
         RSVP_TreeRemove(node->boundTree, frr);
     while (RSVP_BYPASS_INFO_S *slot = RSVP_ListFirst(node->slotList)) {
-        RSVP_AddFrrTraceInfo(RSVP_GetPsbByLeafKey(&slot->leafKey, local), RSVP_FRR_EV_SLOT_NODE_DELETED,
-                             bypass->key.tunnelId, local);
+        RSVP_PSB_S *psb = RSVP_GetPsbByLeafKey(&slot->leafKey, local);
+        RSVP_AddFrrTraceInfo(psb, RSVP_FRR_EV_SLOT_NODE_DELETED, bypass->key.tunnelId, local);
         RSVP_ClearBypassInfo(slot, local);
+        if (psb && RSVP_IsMaster(local))
+            RSVP_RetryBindingLater(psb, local);
     }
     RSVP_TreeRemove(bypass->protIfTree, node);
     if (RSVP_PROT_IF_INFO_S *protIf = RSVP_FindProtIf(node->ifIndex, local); protIf && RSVP_IsMaster(local))

@@ -175,6 +175,9 @@ uint32_t RSVP_CheckIfNeedCreateAutoBypass(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *lo
     RSVP_TRACE(RSVP_DBG_FRR, "BYPASS_ATTR check if need to create auto bypass tunnel.");
     if (local->bypass.isAutoLimitReached != 0)
         return Answer(false, "Auto bypass reach max limit.", local);
+    const bool hasJustFailed = !RSVP_IsBound(psb) && psb->tempBind && psb->tempBind->recallTimer != 0;
+    if (hasJustFailed) // the tunnel manager may fail again as fast as it is asked
+        return 0;
     const RSVP_PROT_IF_INFO_S *protIf = RSVP_ProtIfOfPsb(psb, local);
     if (!protIf || !IsAutoBypassAllowed(psb, protIf, local))
         return 0;

@@ -15,6 +15,7 @@
 #include "basic/model/rsvp_bas_data_query.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/bypass/rsvp_cor_frr_ack.h"
+#include "core/bypass/rsvp_cor_frr_bind.h"
 #include "core/bypass/rsvp_cor_frr_bypass.h"
 #include "core/bypass/rsvp_cor_frr_job.h"
 #include "core/lsp/rsvp_cor_lsp.h"
@@ -162,6 +163,8 @@ static void ClearWaitingSlot(RSVP_BYPASS_INFO_S *slot, RSVP_LOCAL_DATA_S *local)
     }
     RSVP_AddFrrTraceInfo(psb, RSVP_FRR_EV_SLOT_UNBOUND, slot->bypassKey.tunnelId, local);
     RSVP_ClearBypassInfo(slot, local);
+    if (psb)
+        RSVP_RetryBindingLater(psb, local);
 }
 
 uint32_t RSVP_UnBindByBypassProtIf(RSVP_BYPASS_PROT_IF_INFO_S *node, uint32_t *count, uint16_t bypassState,

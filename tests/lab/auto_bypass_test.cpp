@@ -144,6 +144,16 @@ TEST_F(AutoBypass, BandwidthIsProtectedUpToThatOfTheInterface)
     EXPECT_EQ(CountPsbs(may), 1U);
 }
 
+TEST_F(AutoBypass, ThatFailsIsNotAskedForAgainAtOnce)
+{
+    lab["E"].lsc.RefuseNext(LabelController::kReserve, 2, 3);
+    UseAutomatic({.autoFrr = RSVP_AUTO_FRR_LINK});
+    AddLsps(1);
+    EXPECT_EQ(b.tem.Count(TunnelManager::kBind), 1U);
+    Pass(200s);
+    EXPECT_EQ(Protection(), kLinkProtected);
+}
+
 TEST_F(AutoBypass, IsNotForAnLspThatMayNotUsePathComputation)
 {
     UseAutomatic({.autoFrr = RSVP_AUTO_FRR_LINK});
