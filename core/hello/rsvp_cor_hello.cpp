@@ -331,7 +331,8 @@ static uint16_t TakeChangedHello(const RSVP_COMM_MSG_S *msg, const RSVP_HELLO_PE
 // The Hellos of an adjacent neighbour have a TTL of 1 and come over its own link.
 static bool IsInAnothersName(const RSVP_COMM_MSG_S *msg, const RSVP_HELLO_PEER_S &peer, const RSVP_LOCAL_DATA_S *local)
 {
-    return peer.nbr && peer.nbr->lastHelloIpTtl == 1 && msg->inIfIndex != local->codec.rcvPacket.inIfIndex;
+    const uint32_t link = local->codec.rcvPacket.inIfIndex; // 0: not known
+    return peer.nbr && peer.nbr->lastHelloIpTtl == 1 && link != 0 && link != msg->inIfIndex;
 }
 
 uint32_t RSVP_ProcessHelloMsg(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local)

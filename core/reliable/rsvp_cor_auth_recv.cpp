@@ -391,8 +391,9 @@ uint32_t RSVP_NmProcAuthMsg(RSVP_PKT_INFO_S *pkt, RSVP_MSG_PART_S *part, const R
 // control channel of a TE link may end anywhere.
 static bool IsInAnothersName(const RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S *path, const RSVP_LOCAL_DATA_S *local)
 {
-    return path->isFrrInUse != 1 && (path->sessionKey.flags & RSVP_SESSION_GMPLS) == 0 &&
-           pkt->uiInIfIndex != local->codec.rcvPacket.inIfIndex;
+    const uint32_t link = local->codec.rcvPacket.inIfIndex; // 0: not known
+    return path->isFrrInUse != 1 && (path->sessionKey.flags & RSVP_SESSION_GMPLS) == 0 && link != 0 &&
+           link != pkt->uiInIfIndex;
 }
 
 bool RSVP_IsAuthorisedFor(const RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S *path, RSVP_LOCAL_DATA_S *local)
