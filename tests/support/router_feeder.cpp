@@ -136,6 +136,7 @@ struct TriedRouter {
     std::vector<Sender> senders;                        // the peers, then the platform's services
     std::map<size_t, std::deque<Bytes>> waitingAnswers; // by peer
     std::vector<Damage> damages;
+    size_t messageCount = 0;                    // between all components
     std::map<std::string, Bytes> lastIntegrity; // by neighbour
     Lab lab{"A-B-C A-D-C B-D", {.isAtWork = false, .isRecorded = false}};
     LabRouter &a = lab["A"];
@@ -232,6 +233,7 @@ TriedRouter::TriedRouter(const Setting &wanted) : setting(wanted)
     for (const StandIn *peer : peers)
         senders.push_back({.cid = peer->GetComponent().Cid()});
     lab.world.loop.Tap([this](const uint8_t *message) {
+        messageCount++;
         if (IsForInstance(message))
             SenderOf(message) = {DMS_MsgSendCidGet(message), DMS_ZIB_MSG_GET_INTF(message),
                                  DMS_ZIB_MSG_GET_SUB_INTF(message)};
@@ -451,7 +453,11 @@ std::string ScriptStage::End()
 {
     const Listening listening;
     const auto usualInspect = std::exchange(Lab::inspect, areOthersSane ? Lab::inspect : nullptr);
+    constexpr size_t kMostAtRest = 20'000; // messages; two that answer each other for ever send more
+    tried->messageCount = 0;
     tried->lab.RunFor(2s);
+    if (tried->messageCount > kMostAtRest)
+        complaints += "never at rest: " + std::to_string(tried->messageCount) + " messages in 2 s\n";
     complaints += tried->BrokenRules() + tried->lab.world.loop.Livelock();
     if (!areOthersSane)
         tried->lab.TakeReports();
