@@ -50,7 +50,7 @@ struct RSVP_CACHE_COUNT_S {
 // described by a record of the same type on the stack, the template: keys, hop, interfaces, TTLs, flags, length,
 // addresses.
 struct RSVP_CACHE_S {
-    AVL3_NODE nbrNode; // in the neighbour's tree of the type: a large one, so its key follows at once
+    DLL_NODE nbrNode; // in the neighbour's list of the type
     RSVP_SESSION_KEY_S sessionKey;
     RSVP_CACHE_KEY_S key;
     RSVP_RESV_SEND_KEY_S resvSendKey;        // resv send

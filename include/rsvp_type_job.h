@@ -23,6 +23,7 @@ struct RSVP_JOB_CB_S {
     // Where the next slice goes on. Records may have gone meanwhile, so these are keys and never pointers.
     RSVP_SESSION_KEY_S resumeSession;
     RSVP_S2L_LEAF_KEY_S resumeLeaf;
+    uint64_t resumePsb;   // serial number of a neighbour's PSB
     uint32_t resumePhase; // of the walk over a neighbour's PSBs
     uint32_t resumeLocalAddr;
     uint32_t resumeNbrAddr;

@@ -101,18 +101,16 @@ struct RSVP_NBR_S {
     uint8_t refCount;      // background work that still needs the neighbour; stops at 255, from where it never falls
     TimerId delayDelTimer; // once, 5000 ms: an empty neighbour whose BFD session is down waits for it
 
-    // PSBs: nodes by the leaf key of their PSB; the counts are kept with them.
-    RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, RSVP_S2L_LEAF_KEY_S> upPsbTree;   // PSBs that come from this neighbour
-    RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, RSVP_S2L_LEAF_KEY_S> downPsbTree; // PSBs that go to it
+    // PSBs: nodes by the serial number of their PSB, so that a new one goes to the end, which is in the cache. The
+    // counts are kept with them.
+    RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, uint64_t> upPsbTree;   // PSBs that come from this neighbour
+    RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, uint64_t> downPsbTree; // PSBs that go to it
     uint32_t upPsbNum;
     uint32_t downPsbNum;                                  // also its LSP count for the session CAR
     RSVP_TREE_S<RSVP_SRV_PRI_NODE_S, uint8_t> srvPriTree; // owned; ingress PSBs by service priority
 
-    // Message caches, which are their own keys.
-    RSVP_TREE_S<RSVP_CACHE_S, RSVP_CACHE_S> pathSendTree;
-    RSVP_TREE_S<RSVP_CACHE_S, RSVP_CACHE_S> resvSendTree;
-    RSVP_TREE_S<RSVP_CACHE_S, RSVP_CACHE_S> pathRecvTree;
-    RSVP_TREE_S<RSVP_CACHE_S, RSVP_CACHE_S> resvRecvTree;
+    // Message caches by [cache type - 1]. Their order is that of their sessions: who needs it walks those.
+    RSVP_LIST_S<RSVP_CACHE_S> cacheLists[4];
     uint32_t cacheNum[2][4]; // [0 point-to-point, 1 P2MP][cache type - 1]
 
     // Integrity
@@ -193,8 +191,8 @@ struct RSVP_TELINK_NBR_S {
     AVL3_NODE treeNode;
     uint32_t teLinkId;
     uint32_t nbrAddr;
-    RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, RSVP_S2L_LEAF_KEY_S> upPsbTree;
-    RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, RSVP_S2L_LEAF_KEY_S> downPsbTree;
+    RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, uint64_t> upPsbTree;
+    RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, uint64_t> downPsbTree;
     uint32_t ifIndex;
     uint32_t nodeId; // LMP peer address of the interface when this was created
 };

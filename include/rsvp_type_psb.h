@@ -69,6 +69,7 @@ struct RSVP_PSB_ERROR_COUNT_S {
 // sender address of the LSP is that of the key.
 struct RSVP_PSB_S {
     RSVP_S2L_LEAF_KEY_S leafKey;
+    uint64_t serial; // rises with each PSB that is created
 
     // Links; nothing here is owned, and each pointer is null while the PSB is not linked there
     AVL3_NODE treeNode; // in the LSP node

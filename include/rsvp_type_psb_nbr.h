@@ -16,8 +16,9 @@ enum : uint8_t { // FrrRole
 };
 struct RSVP_PSB_NBR_NODE_S {
     AVL3_NODE psbSideNode; // in the PSB's tree of the side, by nbrKey
-    AVL3_NODE nbrSideNode; // in the neighbour's tree of the side, by psbKey
-    AVL3_NODE xcNode;      // upstream nodes: in the tree of at most one cross-connect, by nbrKey
+    AVL3_NODE nbrSideNode; // in the neighbour's tree of the side, by psbSerial
+    uint64_t psbSerial;
+    AVL3_NODE xcNode; // upstream nodes: in the tree of at most one cross-connect, by nbrKey
     RSVP_S2L_LEAF_KEY_S psbKey;
     RSVP_NBR_KEY_S nbrKey;
     uint32_t IfIndex; // the neighbour's, when the node was linked

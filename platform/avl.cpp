@@ -1,8 +1,5 @@
 #include "platform/avl.h"
 
-#include <algorithm>
-#include <utility>
-
 #include <boost/intrusive/avltree_algorithms.hpp>
 
 namespace
@@ -91,28 +88,6 @@ void *QOD_AVL3_Find(const AVL3_TREE *tree, const void *key, const AVL3_TREE_INFO
         node = order < 0 ? node->left : node->right;
     }
     return nullptr;
-}
-
-// Until a search ends, its place in 'found' holds the node that it has come to.
-void AVL3_FindMany(const AVL3_TREE *tree, const void *keys, size_t keySize, size_t count, void **found,
-                   const AVL3_TREE_INFO *info)
-{
-    std::fill_n(found, count, Root(tree));
-    for (bool hasMoved = true; std::exchange(hasMoved, false);) {
-        for (size_t i = 0; i < count; i++) {
-            auto *node = static_cast<AVL3_NODE *>(found[i]);
-            const int order =
-                node ? info->compare(static_cast<const std::byte *>(keys) + i * keySize, KeyOf(node, info)) : 0;
-            if (order == 0)
-                continue;
-            AVL3_NODE *const children[] = {node->left, node->right}; // an index, since nobody could guess the branch
-            found[i] = children[order > 0];
-            Fetch(found[i] ? children[order > 0] : node, info);
-            hasMoved = true;
-        }
-    }
-    for (size_t i = 0; i < count; i++)
-        found[i] = ElemOf(static_cast<AVL3_NODE *>(found[i]), info);
 }
 
 void *AVL3_Find_Or_Find_Next(const AVL3_TREE *tree, const void *key, uint32_t mode, const AVL3_TREE_INFO *info)

@@ -26,9 +26,6 @@ struct AVL3_TREE_INFO {
 // Null when the element was inserted, otherwise the one that has the key already.
 void *QOD_AVL3_Insert_Or_Find(AVL3_TREE *tree, void *elem, const AVL3_TREE_INFO *info);
 void *QOD_AVL3_Find(const AVL3_TREE *tree, const void *key, const AVL3_TREE_INFO *info);
-// The same for many keys, side by side: in a large tree their cache misses overlap. The keys stand 'keySize' apart.
-void AVL3_FindMany(const AVL3_TREE *tree, const void *keys, size_t keySize, size_t count, void **found,
-                   const AVL3_TREE_INFO *info);
 // Mode 0: the element with the key or the next greater one; mode 1: the next strictly greater one.
 void *AVL3_Find_Or_Find_Next(const AVL3_TREE *tree, const void *key, uint32_t mode, const AVL3_TREE_INFO *info);
 void *QOD_AVL3_First(const AVL3_TREE *tree, const AVL3_TREE_INFO *info);

@@ -161,10 +161,10 @@ uint32_t RSVP_InitLocal(uint32_t pid, uint32_t cid, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     std::memset(local, 0, sizeof(*local));
-    RSVP_InitTreesInLocal(local); // these two first, since teardown walks them whatever fails
-    RSVP_InitSocketCb(&local->socket.globalSocket, RSVP_GLOBAL_SOCKET_ADDR, 0);
     SetIdentity(pid, cid, local);
     uint32_t ret = RSVP_InitDataHandle(local);
+    RSVP_InitTreesInLocal(local); // these two in any case, since teardown walks them whatever fails
+    RSVP_InitSocketCb(&local->socket.globalSocket, RSVP_GLOBAL_SOCKET_ADDR, 0);
     if (ret != RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_ERROR, "Failed to init memory handle(ErrCode = %u)", ret);
         return RSVP_ERR;

@@ -153,7 +153,7 @@ uint32_t RSVP_InitTreesInLocal(RSVP_LOCAL_DATA_S *local)
     RSVP_InitLocalTreeDbg(local);
 
     RSVP_TREE_INIT(local->route.routeSubsTree, RSVP_Compare_RouteSubsKey, key.destination, treeNode);
-    RSVP_TREE_INIT_SELF(local->reliable.msgIdTree, RSVP_CompareMsgIdEntry, sentNode);
+    RSVP_InitSentMsgIds(local);
     RSVP_TREE_INIT(local->reliable.retransTree, RSVP_CompareMsgId, msgId, treeNode);
     RSVP_TREE_INIT(local->reliable.inetSessionTree, RSVP_CompareInetSession, key, treeNode);
     RSVP_LIST_INIT(local->reliable.unprovenList, unprovenNode);

@@ -74,21 +74,12 @@ template <class Act> static uint32_t WithSessionTree(RSVP_SESSIONENTRY_S *sessio
     }
 }
 
-static RSVP_TREE_S<RSVP_CACHE_S, RSVP_CACHE_S> *NbrTree(RSVP_NBR_S *nbr, uint32_t type)
+static RSVP_LIST_S<RSVP_CACHE_S> *NbrList(RSVP_NBR_S *nbr, uint32_t type)
 {
-    switch (type) {
-    case RSVP_CACHE_PATH_SEND:
-        return &nbr->pathSendTree;
-    case RSVP_CACHE_RESV_SEND:
-        return &nbr->resvSendTree;
-    case RSVP_CACHE_PATH_RECV:
-        return &nbr->pathRecvTree;
-    case RSVP_CACHE_RESV_RECV:
-        return &nbr->resvRecvTree;
-    default:
-        RSVP_ASSERT("unknown cache type %u", type);
-        return nullptr;
-    }
+    if (RSVP_IsCacheType(type))
+        return &nbr->cacheLists[type - 1];
+    RSVP_ASSERT("unknown cache type %u", type);
+    return nullptr;
 }
 
 // While many receive caches time out, refreshes get lost: new Paths then begin with the full interval, not with a short
@@ -448,11 +439,12 @@ uint32_t RSVP_InsertNbrCacheTree(RSVP_NBR_S *nbr, RSVP_CACHE_S *cache, uint32_t 
 {
     if (RSVP_AnyNull({nbr, cache, local}))
         return RSVP_ERR;
-    auto *tree = NbrTree(nbr, type);
-    if (!tree)
+    auto *list = NbrList(nbr, type);
+    if (!list)
         return RSVP_ERR;
-    if (RSVP_TreeInsert(*tree, cache))
-        return RSVP_ASSERT("the neighbour has such a cache already, type %u", type);
+    if (RSVP_ListIsLinked(*list, cache))
+        return RSVP_ASSERT("the cache has a neighbour already, type %u", type);
+    RSVP_ListPushBack(*list, cache);
     RSVP_IncNbrCacheSum(nbr, cache->sessionKey.cType, type, local);
     return RSVP_OK;
 }
@@ -462,11 +454,11 @@ uint32_t RSVP_RemoveCacheInNbr(RSVP_NBR_S **nbrRef, RSVP_CACHE_S *cache, RSVP_LO
     if (RSVP_AnyNull({nbrRef, cache, local}) || RSVP_AnyNull({*nbrRef}))
         return RSVP_ERR;
     RSVP_NBR_S *nbr = *nbrRef;
-    auto *tree = NbrTree(nbr, cache->type);
-    if (!tree)
+    auto *list = NbrList(nbr, cache->type);
+    if (!list)
         return RSVP_ERR;
-    if (AVL3_IsLinked(&cache->nbrNode)) {
-        RSVP_TreeRemove(*tree, cache);
+    if (RSVP_ListIsLinked(*list, cache)) {
+        RSVP_ListRemove(*list, cache);
         RSVP_DecNbrCacheSum(nbr, cache->sessionKey.cType, cache->type, local);
     }
     const RSVP_NBR_KEY_S key = nbr->key;

@@ -41,14 +41,14 @@ RSVP_PSB_NBR_NODE_S *RSVP_CreatePsbNbrNode(RSVP_PSB_S *psb, RSVP_NBR_S *nbr, RSV
         return nullptr;
     }
     node->psbKey = psb->leafKey;
+    node->psbSerial = psb->serial;
     node->nbrKey = nbr->key;
     node->grVersion = nbr->gr.version;
     return node;
 }
 
 // Into both trees or into none; gives the node that holds one of the places, null for success.
-static RSVP_PSB_NBR_NODE_S *InsertNode(RSVP_PSB_NBR_NODE_S *node,
-                                       RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, RSVP_S2L_LEAF_KEY_S> &nbrTree,
+static RSVP_PSB_NBR_NODE_S *InsertNode(RSVP_PSB_NBR_NODE_S *node, RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, uint64_t> &nbrTree,
                                        RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, RSVP_NBR_KEY_S> &psbTree)
 {
     if (RSVP_PSB_NBR_NODE_S *present = RSVP_TreeInsert(nbrTree, node))
@@ -83,7 +83,7 @@ uint32_t RSVP_AddPsbInUpStreamNbr(RSVP_PSB_S *psb, RSVP_NBR_S *nbr, RSVP_LOCAL_D
     if (RSVP_AnyNull({psb, nbr, local}))
         return RSVP_ERR;
     const RSVP_S2L_LEAF_KEY_S &key = psb->leafKey;
-    if (RSVP_TreeFind(nbr->upPsbTree, key))
+    if (RSVP_TreeFind(nbr->upPsbTree, psb->serial))
         return RSVP_ASSERT("NBRKey=0x%x:0x%x,PsbKey=0x%x:0x%x:%u:%u. S2LKey=0x%x:%u:0x%x.", nbr->key.localAddr,
                            nbr->key.nbrAddr, key.sender, key.destination, key.tunnelId, key.lspId,
                            key.subLsp.subGroupOrigId, key.subLsp.subGroupId, key.subLsp.leafDest);
@@ -118,7 +118,7 @@ RSVP_PSB_NBR_NODE_S *RSVP_AddPsbInDownStreamNbr(RSVP_PSB_S *psb, RSVP_NBR_S *nbr
 {
     if (RSVP_AnyNull({psb, nbr, local}))
         return nullptr;
-    if (RSVP_TreeFind(nbr->downPsbTree, psb->leafKey)) {
+    if (RSVP_TreeFind(nbr->downPsbTree, psb->serial)) {
         RSVP_ASSERT("the neighbour is downstream of the block already");
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP Add Psb In Down Stream Nbr failed, no pstPsbNbrNode." LINK_FMT,
                    LINK_ARGS(psb));
@@ -156,13 +156,13 @@ RSVP_PSB_NBR_NODE_S *RSVP_AddPsbInDownStreamNbr(RSVP_PSB_S *psb, RSVP_NBR_S *nbr
 RSVP_PSB_NBR_NODE_S *RSVP_GetPsbNbrNodeFromUpStreamNbr(const RSVP_PSB_S *psb, const RSVP_NBR_S *nbr,
                                                        RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_AnyNull({psb, nbr, local}) ? nullptr : RSVP_TreeFind(nbr->upPsbTree, psb->leafKey);
+    return RSVP_AnyNull({psb, nbr, local}) ? nullptr : RSVP_TreeFind(nbr->upPsbTree, psb->serial);
 }
 
 RSVP_PSB_NBR_NODE_S *RSVP_GetPsbNbrNodeFromDownStreamNbr(const RSVP_PSB_S *psb, const RSVP_NBR_S *nbr,
                                                          RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_AnyNull({psb, nbr, local}) ? nullptr : RSVP_TreeFind(nbr->downPsbTree, psb->leafKey);
+    return RSVP_AnyNull({psb, nbr, local}) ? nullptr : RSVP_TreeFind(nbr->downPsbTree, psb->serial);
 }
 
 RSVP_PSB_NBR_NODE_S *RSVP_GetPsbMainUpStreamNbrNode(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)

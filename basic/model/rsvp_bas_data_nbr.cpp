@@ -1,5 +1,6 @@
 #include "basic/model/rsvp_bas_data_nbr.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "basic/bfd/rsvp_bas_data_bfd.h"
@@ -70,14 +71,6 @@ int32_t RSVP_Compare_ResvRecvNbrCache(const RSVP_CACHE_S *a, const RSVP_CACHE_S 
     return order != 0 ? order : RSVP_ComparePointer(a, b);
 }
 
-// A neighbour's caches stand in the order of their creation. So a new one goes to the end of the tree, which is in the
-// processor's cache, where a place among many sessions would not be.
-template <auto CompareKeys> static int32_t CompareByAge(const RSVP_CACHE_S *a, const RSVP_CACHE_S *b)
-{
-    const int32_t order = std::memcmp(&a->createTime, &b->createTime, sizeof(a->createTime));
-    return order != 0 ? order : CompareKeys(a, b);
-}
-
 int32_t RSVP_CompareTelinkNbr(const uint32_t *a, const uint32_t *b)
 {
     return RSVP_AnyNull({a, b}) ? 0 : RSVP_Order(*a, *b);
@@ -93,13 +86,11 @@ uint32_t RSVP_NbrInit(RSVP_NBR_S *nbr, uint32_t ifIndex, RSVP_LOCAL_DATA_S *loca
     nbr->nbrType = RSVP_NBR_LEARNT;
     RSVP_InitNbrGrInfo(&nbr->gr, local);
 
-    RSVP_TREE_INIT(nbr->upPsbTree, RSVP_CompareS2LLeafKey, psbKey, nbrSideNode);
-    RSVP_TREE_INIT(nbr->downPsbTree, RSVP_CompareS2LLeafKey, psbKey, nbrSideNode);
+    RSVP_TREE_INIT(nbr->upPsbTree, RSVP_CompareUint64, psbSerial, nbrSideNode);
+    RSVP_TREE_INIT(nbr->downPsbTree, RSVP_CompareUint64, psbSerial, nbrSideNode);
     RSVP_TREE_INIT(nbr->srvPriTree, RSVP_CompareUchar, srvPri, treeNode);
-    RSVP_TREE_INIT_SELF(nbr->pathSendTree, CompareByAge<RSVP_Compare_NbrCacheKey>, nbrNode);
-    RSVP_TREE_INIT_SELF(nbr->resvSendTree, CompareByAge<RSVP_Compare_ResvSendNbrCache>, nbrNode);
-    RSVP_TREE_INIT_SELF(nbr->pathRecvTree, CompareByAge<RSVP_Compare_NbrCacheKey>, nbrNode);
-    RSVP_TREE_INIT_SELF(nbr->resvRecvTree, CompareByAge<RSVP_Compare_ResvRecvNbrCache>, nbrNode);
+    for (auto &list : nbr->cacheLists)
+        RSVP_LIST_INIT(list, nbrNode);
 
     const RSVP_SMOOTH_RUN_S *firstInstance = RSVP_HA_GetDiActiveSmoothInfo(local->Rsvp0Pid, local);
     nbr->diSmoothVer = firstInstance ? firstInstance->version : 0;
@@ -184,8 +175,7 @@ RSVP_NBR_S *RSVP_GetPrevHopNbrByPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *lo
 
 bool RSVP_NbrHasCaches(const RSVP_NBR_S *nbr)
 {
-    return !(RSVP_TreeIsEmpty(nbr->pathRecvTree) && RSVP_TreeIsEmpty(nbr->resvRecvTree) &&
-             RSVP_TreeIsEmpty(nbr->pathSendTree) && RSVP_TreeIsEmpty(nbr->resvSendTree));
+    return std::ranges::any_of(nbr->cacheLists, [](const auto &list) { return RSVP_ListSize(list) != 0; });
 }
 
 uint32_t RSVP_IsEmptyNbr(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
@@ -346,13 +336,13 @@ static void DeleteNbrAuthentication(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
         RSVP_DeleteNbrAuth(nbr, local);
 }
 
-// Caches and blocks find their neighbour by its key. One that is still linked here would later be taken out of the tree
+// Caches and blocks find their neighbour by its key. One that is still linked here would later be taken out of the list
 // of a new neighbour with the same key.
 static void UnlinkFromNbr(RSVP_NBR_S *nbr)
 {
-    for (auto *tree : {&nbr->pathSendTree, &nbr->resvSendTree, &nbr->pathRecvTree, &nbr->resvRecvTree})
-        for (RSVP_CACHE_S &cache : *tree)
-            RSVP_TreeRemove(*tree, &cache);
+    for (auto &list : nbr->cacheLists)
+        for (RSVP_CACHE_S &cache : list)
+            RSVP_ListRemove(list, &cache);
     for (auto *tree : {&nbr->upPsbTree, &nbr->downPsbTree})
         for (RSVP_PSB_NBR_NODE_S &node : *tree)
             RSVP_TreeRemove(*tree, &node);

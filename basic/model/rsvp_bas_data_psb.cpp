@@ -34,6 +34,7 @@ uint32_t RSVP_CreatePsb(RSVP_PSB_S **out, RSVP_LOCAL_DATA_S *local)
     if (!*out)
         return RSVP_NO_MEMORY;
     RSVP_InitPsb(*out, local);
+    (*out)->serial = ++local->model.lastPsbSerial;
     (*out)->createSecond = QOD_SecondNow();
     ZIB_GMT_SystimeGet(&(*out)->createTime);
     return RSVP_OK;

@@ -31,6 +31,24 @@ static uint32_t HashMsgIdEntry(const RSVP_MSGID_ENTRY_S *entry)
     return INDEX_Hash(entry->msgId, entry->epoch);
 }
 
+// This router counts up: without a secret, neighbouring identifiers share their cache lines.
+static uint32_t HashSentMsgIdEntry(const RSVP_MSGID_ENTRY_S *entry)
+{
+    return entry->msgId;
+}
+
+void RSVP_InitSentMsgIds(RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_INDEX_INIT_SELF(local->reliable.sentIds, HashSentMsgIdEntry, RSVP_CompareMsgIdEntry, indexNode,
+                         local->frame.memHandles[RSVP_MEM_SREFRESH]);
+}
+
+static void InitReceivedIds(RSVP_MSGID_INDEX_S &index, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_INDEX_INIT_SELF(index, HashMsgIdEntry, RSVP_CompareMsgIdEntry, indexNode,
+                         local->frame.memHandles[RSVP_MEM_SREFRESH]);
+}
+
 // Blocks
 
 uint32_t RSVP_NewSrefreshCb(RSVP_NBR_SREFRESH_S **out, RSVP_LOCAL_DATA_S *local)
@@ -42,9 +60,8 @@ uint32_t RSVP_NewSrefreshCb(RSVP_NBR_SREFRESH_S **out, RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_SREFR: Malloc mem for a srefresh cb in nbr failed.");
         return RSVP_NO_MEMORY;
     }
-    RSVP_INDEX_INIT_SELF((*out)->receivedIds, HashMsgIdEntry, RSVP_CompareMsgIdEntry, receivedNode,
-                         local->frame.memHandles[RSVP_MEM_SREFRESH]);
-    RSVP_TREE_INIT_SELF((*out)->sendTree, RSVP_CompareMsgIdEntry, treeNode);
+    InitReceivedIds((*out)->receivedIds, local);
+    RSVP_TREE_INIT_SELF((*out)->sendTree, RSVP_CompareMsgIdEntry, sentNode);
     return RSVP_OK;
 }
 
@@ -79,11 +96,9 @@ static void UnlinkCache(RSVP_MSGID_ENTRY_S *entry, RSVP_CACHE_S *cache)
 
 static void FreeMsgIdEntry(RSVP_MSGID_ENTRY_S *entry, RSVP_LOCAL_DATA_S *local)
 {
-    if (AVL3_IsLinked(&entry->treeNode))
-        RSVP_TreeRemove(entry->block->sendTree, entry);
-    else if (entry->block)
-        RSVP_IndexRemove(entry->block->receivedIds, entry);
-    RSVP_TreeRemove(local->reliable.msgIdTree, entry);
+    if (entry->index)
+        RSVP_IndexRemove(*entry->index, entry);
+    AVL3_Unlink(&entry->sentNode);
     for (RSVP_CACHE_S &cache : entry->cacheList)
         UnlinkCache(entry, &cache);
     RSVP_Free(&entry, local);
@@ -109,20 +124,10 @@ void RSVP_DeleteSrefreshCb(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 
 // Identifiers
 
-// Returns the entry that has the identifier already.
-static RSVP_MSGID_ENTRY_S *AddToBlock(RSVP_MSGID_ENTRY_S *entry, RSVP_NBR_SREFRESH_S *block, RSVP_MSGID_SIDE side)
+uint32_t RSVP_CreateMsgIdEntry(uint32_t msgId, uint32_t epoch, RSVP_MSGID_INDEX_S *index, RSVP_MSGID_ENTRY_S **out,
+                               RSVP_LOCAL_DATA_S *local)
 {
-    RSVP_MSGID_ENTRY_S *present =
-        side == RSVP_MSGID_SENT ? RSVP_TreeInsert(block->sendTree, entry) : RSVP_IndexInsert(block->receivedIds, entry);
-    if (!present)
-        entry->block = block;
-    return present;
-}
-
-uint32_t RSVP_CreateMsgIdEntry(uint32_t msgId, uint32_t epoch, RSVP_NBR_SREFRESH_S *block, RSVP_MSGID_SIDE side,
-                               RSVP_MSGID_ENTRY_S **out, RSVP_LOCAL_DATA_S *local)
-{
-    if (RSVP_AnyNull({block, out, local}))
+    if (RSVP_AnyNull({index, out, local}))
         return RSVP_ERR;
     *out = nullptr;
     auto *entry = RSVP_New<RSVP_MSGID_ENTRY_S>(RSVP_MEM_SREFRESH, local);
@@ -134,34 +139,44 @@ uint32_t RSVP_CreateMsgIdEntry(uint32_t msgId, uint32_t epoch, RSVP_NBR_SREFRESH
     entry->msgId = msgId;
     entry->epoch = epoch;
     RSVP_LIST_INIT(entry->cacheList, msgIdNode);
-    if (AddToBlock(entry, block, side)) {
+    if (RSVP_IndexInsert(*index, entry)) {
         RSVP_Free(&entry, local);
         return RSVP_IN_TREE;
     }
+    entry->index = index;
     *out = entry;
     return RSVP_OK;
 }
 
-uint32_t RSVP_GetMsgIdEntry(uint32_t msgId, uint32_t epoch, const RSVP_MSGID_TREE_S *tree, RSVP_MSGID_ENTRY_S **out,
+uint32_t RSVP_CreateSentMsgIdEntry(uint32_t msgId, uint32_t epoch, RSVP_NBR_S *nbr, RSVP_MSGID_ENTRY_S **out,
+                                   RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({nbr, out, local}) || RSVP_AnyNull({nbr->srefresh}))
+        return RSVP_ERR;
+    const uint32_t ret = RSVP_CreateMsgIdEntry(msgId, epoch, &local->reliable.sentIds, out, local);
+    if (ret == RSVP_OK)
+        RSVP_TreeInsert(nbr->srefresh->sendTree, *out);
+    return ret;
+}
+
+uint32_t RSVP_GetMsgIdEntry(uint32_t msgId, uint32_t epoch, const RSVP_MSGID_INDEX_S *index, RSVP_MSGID_ENTRY_S **out,
                             RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({tree, out, local}))
+    if (RSVP_AnyNull({index, out, local}))
         return RSVP_ERR;
     RSVP_MSGID_ENTRY_S key{};
     key.msgId = msgId;
     key.epoch = epoch;
-    *out = RSVP_TreeFind(*tree, key);
+    *out = RSVP_IndexFind(*index, key);
     return *out ? RSVP_OK : RSVP_ERR;
 }
 
-uint32_t RSVP_GetOrCreateMsgIdEntry(uint32_t msgId, uint32_t epoch, RSVP_NBR_SREFRESH_S *block, RSVP_MSGID_SIDE side,
-                                    RSVP_MSGID_ENTRY_S **out, RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_GetOrCreateMsgIdEntry(uint32_t msgId, uint32_t epoch, RSVP_MSGID_INDEX_S *index, RSVP_MSGID_ENTRY_S **out,
+                                    RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({block, out, local}))
-        return RSVP_ERR;
-    const RSVP_MSGID_ENTRY_S key{.epoch = epoch, .msgId = msgId};
-    *out = side == RSVP_MSGID_SENT ? RSVP_TreeFind(block->sendTree, key) : RSVP_IndexFind(block->receivedIds, key);
-    return *out ? RSVP_OK : RSVP_CreateMsgIdEntry(msgId, epoch, block, side, out, local);
+    if (RSVP_GetMsgIdEntry(msgId, epoch, index, out, local) == RSVP_OK)
+        return RSVP_OK;
+    return RSVP_CreateMsgIdEntry(msgId, epoch, index, out, local);
 }
 
 uint32_t RSVP_ConnectCacheAndMsgIdEntry(RSVP_MSGID_ENTRY_S *entry, RSVP_CACHE_S *cache)
@@ -267,17 +282,18 @@ static uint32_t MoveReceivedEntry(RSVP_MSGID_ENTRY_S **entryRef, RSVP_NBR_S *old
                    newNbr->key.nbrAddr);
         return RSVP_ERR;
     }
-    if (entry->block)
-        RSVP_IndexRemove(entry->block->receivedIds, entry);
-    entry->block = nullptr;
+    if (entry->index)
+        RSVP_IndexRemove(*entry->index, entry);
+    entry->index = nullptr;
     RSVP_CheckDeleteSrefreshCb(oldNbr, local);
 
-    if (AddToBlock(entry, newNbr->srefresh, RSVP_MSGID_RECEIVED)) {
+    if (RSVP_IndexInsert(newNbr->srefresh->receivedIds, entry)) {
         // The new neighbour has used this identifier itself: the next message links the caches anew.
         FreeMsgIdEntry(entry, local);
         *entryRef = nullptr;
         return RSVP_IN_TREE;
     }
+    entry->index = &newNbr->srefresh->receivedIds;
     return RSVP_OK;
 }
 

@@ -31,7 +31,7 @@ RSVP_PATH_SRC_WL_CB_S *RSVP_CreatePathSrcWlCb(const uint32_t *srcAddr, RSVP_LOCA
         return nullptr;
     }
     source->srcAddr = *srcAddr;
-    RSVP_INDEX_INIT(source->sessions, HashSession, RSVP_Compare_Sessions, sessionKey, indexNode,
+    RSVP_INDEX_INIT(source->sessions, RSVP_HashSession, RSVP_Compare_Sessions, sessionKey, indexNode,
                     local->frame.memHandles[RSVP_MEM_SIGNAL]);
     if (RSVP_TreeInsert(local->model.pathWlTree, source))
         RSVP_Free(&source, local); // it is there already

@@ -142,7 +142,7 @@ static uint32_t RunPhase(uint32_t phase, bool isByNodeId, RSVP_JOB_CB_S *job, RS
     const AGING_S aging{nbr, job->param[phase], isByNodeId};
     const auto age = isUpstream ? AgePathState : AgeReservation;
     const uint32_t ret =
-        RSVP_WalkNbrPsbs(isUpstream ? nbr->upPsbTree : nbr->downPsbTree, job->resumeLeaf, budget, local,
+        RSVP_WalkNbrPsbs(isUpstream ? nbr->upPsbTree : nbr->downPsbTree, job->resumePsb, budget, local,
                          [&](RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node) { return age(psb, node, aging, local); });
     if (ret == RSVP_BKGD_COMPLETE && aging.count != 0)
         SSP_DiagLog(local->RsvpCid, kLogAged, "%s%u%_T_4", isUpstream ? "PSB" : "RSB", aging.count, &nbr->key.nbrAddr);

@@ -115,7 +115,7 @@ struct PACING_S { // the parameter of a pacing timer
     RSVP_GR_PACE_S pace;
     bool hasTicked;
     uint32_t sentInPass;
-    RSVP_S2L_LEAF_KEY_S resume;
+    uint64_t resume;
 };
 } // namespace
 
@@ -313,7 +313,7 @@ bool RSVP_IsSendingGrPaths(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
     return nbr->gr.grPathTimer != 0 || RSVP_FindJob(&key, RSVP_JOBTREE_NBR, local);
 }
 
-uint32_t RSVP_SendGrPathMsgToNm(RSVP_NBR_S *nbr, RSVP_S2L_LEAF_KEY_S *resume, RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_SendGrPathMsgToNm(RSVP_NBR_S *nbr, uint64_t *resume, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({nbr, resume, local}))
         return RSVP_ERR;
@@ -338,7 +338,7 @@ uint32_t RSVP_BkgdSendGrPath(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
     RSVP_NBR_S *nbr = RSVP_GetNbr(&job->localAddr, &job->nbrAddr, local);
     if (!nbr)
         return RSVP_BKGD_COMPLETE;
-    if (RSVP_SendGrPathMsgToNm(nbr, &job->resumeLeaf, local) == RSVP_BKGD_CONTINUE)
+    if (RSVP_SendGrPathMsgToNm(nbr, &job->resumePsb, local) == RSVP_BKGD_CONTINUE)
         return RSVP_BKGD_CONTINUE;
     nbr->gr.grPathPasses = 0;
     if (nbr->gr.grPathTimer == 0)

@@ -13,7 +13,7 @@ void RSVP_CancelRecoveryPathJob(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 bool RSVP_IsSendingGrPaths(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local); // by the job or by the timer
 
 uint32_t RSVP_BkgdSendGrPath(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_SendGrPathMsgToNm(RSVP_NBR_S *nbr, RSVP_S2L_LEAF_KEY_S *resume, RSVP_LOCAL_DATA_S *local); // one slice
+uint32_t RSVP_SendGrPathMsgToNm(RSVP_NBR_S *nbr, uint64_t *resume, RSVP_LOCAL_DATA_S *local); // one slice
 uint32_t RSVP_BkgdSendRecoveryPath(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
 
 struct RSVP_GR_PACE_S {

@@ -29,12 +29,12 @@ struct RSVP_PSB_BUDGET_S {
     bool IsSpent() const { return acted >= limit || visited >= kMostVisited; }
 };
 
-using RSVP_NBR_PSB_TREE = RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, RSVP_S2L_LEAF_KEY_S>;
+using RSVP_NBR_PSB_TREE = RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, uint64_t>;
 
 // One slice over one side of a neighbour, from 'resume' on, which is cleared at the end of the tree. body(psb, node)
 // returns whether it acted; it may delete any PSB as long as the caller holds the neighbour.
 template <class Body>
-uint32_t RSVP_WalkNbrPsbs(RSVP_NBR_PSB_TREE &tree, RSVP_S2L_LEAF_KEY_S &resume, RSVP_PSB_BUDGET_S &budget,
+uint32_t RSVP_WalkNbrPsbs(RSVP_NBR_PSB_TREE &tree, uint64_t &resume, RSVP_PSB_BUDGET_S &budget,
                           RSVP_LOCAL_DATA_S *local, Body body)
 {
     if (budget.IsSpent() && RSVP_TreeFindOrNext(tree, resume))

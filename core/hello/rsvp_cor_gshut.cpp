@@ -91,7 +91,7 @@ uint32_t RSVP_ProcessGracefulShutByNbr(RSVP_NBR_S *nbr, RSVP_PSB_BUDGET_S &budge
 {
     if (RSVP_AnyNull({nbr, job, local}) || !step)
         return RSVP_ERR;
-    return RSVP_WalkNbrPsbs(nbr->downPsbTree, job->resumeLeaf, budget, local, [&](RSVP_PSB_S *psb, auto *) {
+    return RSVP_WalkNbrPsbs(nbr->downPsbTree, job->resumePsb, budget, local, [&](RSVP_PSB_S *psb, auto *) {
         RSVP_TRACE(RSVP_DBG_RESVTEAR, "Traverse Psb ! My pid = 0x%x!", local->RsvpPid);
         return !RSVP_IsEgress(psb) && !RSVP_IsP2mp(psb) && step(psb, job, local) != RSVP_PSB_SKIPPED;
     });
@@ -105,13 +105,13 @@ uint32_t RSVP_ProcessGracefulShutByIf(RSVP_JOB_CB_S *job, RSVP_GSHUT_STEP *step,
     auto &nbrs = local->model.nbrTree;
     const RSVP_NBR_KEY_S resume{job->resumeLocalAddr, job->resumeNbrAddr};
     if (!RSVP_TreeFind(nbrs, resume))
-        job->resumeLeaf = {}; // it was a position among the PSBs of a neighbour that has gone
+        job->resumePsb = 0; // it was a position among the PSBs of a neighbour that has gone
 
     for (RSVP_NBR_S *nbr = RSVP_TreeFindOrNext(nbrs, resume); nbr; nbr = RSVP_TreeNext(nbrs, nbr)) {
         job->resumeLocalAddr = nbr->key.localAddr;
         job->resumeNbrAddr = nbr->key.nbrAddr;
         if (job->ifIndex != RSVP_NO_IF && job->ifIndex != nbr->ifIndex)
-            job->resumeLeaf = {};
+            job->resumePsb = 0;
         else if (RSVP_ProcessGracefulShutByNbr(nbr, budget, step, job, local) == RSVP_BKGD_CONTINUE)
             return RSVP_BKGD_CONTINUE;
     }

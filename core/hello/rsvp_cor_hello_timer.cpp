@@ -7,6 +7,7 @@
 #include "basic/hello/rsvp_bas_hello.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/maintain/rsvp_bas_fm.h"
+#include "basic/model/rsvp_bas_data_nbr.h"
 #include "core/hello/rsvp_cor_gr_fsm.h"
 #include "core/hello/rsvp_cor_gr_walk.h"
 #include "core/hello/rsvp_cor_hello.h"
@@ -175,9 +176,7 @@ uint32_t RSVP_ProcessHelloTimerOut(void *param, RSVP_LOCAL_DATA_S *local)
 
 static bool IsCrossedByLsp(const RSVP_NBR_S *nbr)
 {
-    return !(RSVP_TreeIsEmpty(nbr->upPsbTree) && RSVP_TreeIsEmpty(nbr->downPsbTree) &&
-             RSVP_TreeIsEmpty(nbr->pathSendTree) && RSVP_TreeIsEmpty(nbr->pathRecvTree) &&
-             RSVP_TreeIsEmpty(nbr->resvSendTree) && RSVP_TreeIsEmpty(nbr->resvRecvTree));
+    return !RSVP_TreeIsEmpty(nbr->upPsbTree) || !RSVP_TreeIsEmpty(nbr->downPsbTree) || RSVP_NbrHasCaches(nbr);
 }
 
 bool RSVP_IsNeedSendHello(const uint32_t *localAddr, const uint32_t *nbrAddr, const RSVP_NBR_HELLO_INFO_S *hello,

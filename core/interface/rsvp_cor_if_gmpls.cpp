@@ -36,8 +36,8 @@ uint32_t RSVP_CreateTelinkNbr(const RSVP_NBR_KEY_S *key, const RSVP_IFENTRY_S *i
     nbr->nbrAddr = key->nbrAddr;
     nbr->ifIndex = ifEntry->IfIndex;
     nbr->nodeId = ifEntry->LmpPeerAddr;
-    RSVP_TREE_INIT(nbr->upPsbTree, RSVP_CompareS2LLeafKey, psbKey, nbrSideNode);
-    RSVP_TREE_INIT(nbr->downPsbTree, RSVP_CompareS2LLeafKey, psbKey, nbrSideNode);
+    RSVP_TREE_INIT(nbr->upPsbTree, RSVP_CompareUint64, psbSerial, nbrSideNode);
+    RSVP_TREE_INIT(nbr->downPsbTree, RSVP_CompareUint64, psbSerial, nbrSideNode);
     if (RSVP_TreeInsert(local->model.telinkNbrTree, nbr)) {
         RSVP_Free(&nbr, local);
         return RSVP_ASSERT("TE link 0x%x has a neighbour already", key->localAddr);

@@ -138,6 +138,7 @@ static void MoveTo(const RSVP_NBR_S *nbr, RSVP_JOB_CB_S *job)
     job->resumeLocalAddr = nbr->key.localAddr;
     job->resumeNbrAddr = nbr->key.nbrAddr;
     job->resumeLeaf = {};
+    job->resumePsb = 0;
     job->resumePhase = 0;
 }
 

@@ -121,7 +121,7 @@ static bool RenewLspsOfNbr(RSVP_NBR_S *nbr, RSVP_JOB_CB_S *job, uint32_t limit, 
     };
     RSVP_IncReferenceToNbr(nbr);
     const bool hasMore =
-        RSVP_WalkSlice(nbr->downPsbTree, job->resumeLeaf, limit * kRenewalCost, visit, local) == RSVP_BKGD_CONTINUE ||
+        RSVP_WalkSlice(nbr->downPsbTree, job->resumePsb, limit * kRenewalCost, visit, local) == RSVP_BKGD_CONTINUE ||
         RSVP_ResumeAfterNbr(job, nbr, local);
     RSVP_DecReferenceToNbr(nbr, local);
     return hasMore;

@@ -22,8 +22,9 @@ inline constexpr uint32_t RSVP_PSB_SKIPPED = 2; // result of a handler that did 
 using RSVP_NBR_PSB_HANDLER = uint32_t (*)(RSVP_PSB_S *psb, const RSVP_NBR_WALK_CTX_S *ctx, RSVP_LOCAL_DATA_S *local);
 
 // One slice over the PSBs that go to the neighbour, then over those that come from it. 'count' is the caller's, so that
-// several neighbours share the limit of a slice. The position is kept in the job's resumeLeaf and resumePhase, which
-// are zero before the first slice and after the last. The neighbour may be gone afterwards unless the caller holds it.
+// several neighbours share the limit of a slice. The position is kept in the job's resumePsb, or resumeLeaf, and
+// resumePhase, which are zero before the first slice and after the last. The neighbour may be gone afterwards unless
+// the caller holds it.
 uint32_t RSVP_BkgdProcessLspByNbr(RSVP_NBR_S *nbr, uint32_t *count, uint32_t cause, RSVP_NBR_PSB_HANDLER handler,
                                   RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
 // The same over the ingress PSBs that go to the neighbour, by service priority.

@@ -105,7 +105,7 @@ uint32_t RSVP_ProcMsgIdCreate(RSVP_NBR_S *nbr, RSVP_CACHE_S *cache, const RSVP_M
                          nbr->key.localAddr, nbr->key.nbrAddr);
     RSVP_MSGID_ENTRY_S *entry = nullptr;
     uint32_t ret =
-        RSVP_GetOrCreateMsgIdEntry(messageId->id, messageId->epoch, nbr->srefresh, RSVP_MSGID_RECEIVED, &entry, local);
+        RSVP_GetOrCreateMsgIdEntry(messageId->id, messageId->epoch, &nbr->srefresh->receivedIds, &entry, local);
     if (ret != RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_SREF:Proc Create MsgId (MsgId:%u, Epoch:%u, LspId:%u)failed.[ErrCode:%u]!",
                    messageId->id, messageId->epoch, cache->key.sender.lspId, ret);
@@ -219,7 +219,7 @@ static RSVP_MSGID_ENTRY_S *FindSentState(const RSVP_PKT_INFO_S *pkt, const RSVP_
                                          RSVP_LOCAL_DATA_S *local)
 {
     RSVP_MSGID_ENTRY_S *entry = nullptr;
-    RSVP_GetMsgIdEntry(answer.id, answer.epoch, &local->reliable.msgIdTree, &entry, local);
+    RSVP_GetMsgIdEntry(answer.id, answer.epoch, &local->reliable.sentIds, &entry, local);
     const RSVP_CACHE_S *cache = entry ? RSVP_ListFirst(entry->cacheList) : nullptr;
     return cache && cache->nbrAddr == pkt->uiHopAddr && IsAddressedTo(pkt, cache->localAddr, local) ? entry : nullptr;
 }

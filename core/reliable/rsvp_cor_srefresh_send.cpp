@@ -78,16 +78,14 @@ static uint32_t NewIdentifier(RSVP_CACHE_S *cache, RSVP_NBR_S *nbr, RSVP_LOCAL_D
                "RSVP_SREFR: Create MsgId when send msgid(MsgId=0x%x, Epoch=0x%x, LspId=%d) in nbr(LocalAddr=0x%x, "
                "NbrAddr=0x%x).",
                msgId, epoch, sender.lspId, NBR_ARGS(nbr));
-    if (RSVP_TreeFind(local->reliable.msgIdTree, {.epoch = epoch, .msgId = msgId})) // the numbers have gone round
-        return RSVP_FAIL("message [MsgId:%u] repeated in global tree!", msgId);
-
     RSVP_MSGID_ENTRY_S *entry = nullptr;
-    if (uint32_t ret = RSVP_CreateMsgIdEntry(msgId, epoch, nbr->srefresh, RSVP_MSGID_SENT, &entry, local);
-        ret != RSVP_OK)
+    const uint32_t ret = RSVP_CreateSentMsgIdEntry(msgId, epoch, nbr, &entry, local);
+    if (ret == RSVP_IN_TREE) // the numbers have gone round
+        return RSVP_FAIL("message [MsgId:%u] repeated in global tree!", msgId);
+    if (ret != RSVP_OK)
         return RSVP_FAIL("RSVP_SREFR: Create MsgIdEntry for (MsgId:0x%x, Epoch:0x%x,  SenderAddr:0x%x, LspId:0x%x) is "
                          "failed [ErrCode:%u] when process MSGID obj.",
                          msgId, epoch, sender.sender, sender.lspId, ret);
-    RSVP_TreeInsert(local->reliable.msgIdTree, entry);
     RSVP_ConnectCacheAndMsgIdEntry(entry, cache);
     if (nbr->srefresh->refreshTimer != 0 || RSVP_StartSrefreshTimer(nbr, local) == RSVP_OK)
         return RSVP_OK;

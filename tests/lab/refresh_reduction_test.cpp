@@ -189,7 +189,7 @@ TEST(SummaryRefresh, SwitchingItOffAtEitherEndLosesNoLsp)
         lab.RunFor(300s);
         std::string ladder = lab.Ladder();
         EXPECT_EQ(Count(ladder, "A > B  Srefresh") + Count(ladder, "B > A  Srefresh"), 0u);
-        EXPECT_TRUE(RSVP_TreeIsEmpty(Local(lab, "A")->reliable.msgIdTree));
+        EXPECT_EQ(RSVP_IndexSize(Local(lab, "A")->reliable.sentIds), 0u);
 
         Configure(lab[router], kSummary);
         lab.RunFor(200s);

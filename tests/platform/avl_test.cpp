@@ -56,11 +56,6 @@ TEST(Avl, DoesWhatAnOrderedMapDoes)
 
         auto key = static_cast<uint32_t>(random() % 1001);
         ASSERT_EQ(QOD_AVL3_Find(&tree, &key, &kInfo), Expected(model, model.find(key)));
-        const uint32_t keys[] = {key, item.key, key};
-        void *found[std::size(keys)];
-        AVL3_FindMany(&tree, keys, sizeof(key), std::size(keys), found, &kInfo);
-        for (size_t i = 0; i < std::size(keys); i++)
-            ASSERT_EQ(found[i], Expected(model, model.find(keys[i])));
         ASSERT_EQ(AVL3_Find_Or_Find_Next(&tree, &key, 0, &kInfo), Expected(model, model.lower_bound(key)));
         ASSERT_EQ(AVL3_Find_Or_Find_Next(&tree, &key, 1, &kInfo), Expected(model, model.upper_bound(key)));
         if (step % 100 == 0) {

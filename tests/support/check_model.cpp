@@ -96,13 +96,11 @@ void Checker::Rule(bool holds, const char *format, ...)
 void Checker::CheckCacheInNbr(const RSVP_CACHE_S &cache)
 {
     if (cache.flags & RSVP_CACHE_FLAG_DETACH_FROM_NBR)
-        return Rule(!AVL3_IsLinked(&cache.nbrNode), "detached cache is in a neighbour");
+        return Rule(!cache.nbrNode.next, "detached cache is in a neighbour");
     RSVP_NBR_S *nbr = RSVP_GetNbr(&cache.localAddr, &cache.nbrAddr, local);
     if (!nbr)
         return Rule(false, "cache without its neighbour 0x%x", cache.nbrAddr);
-    const RSVP_TREE_S<RSVP_CACHE_S, RSVP_CACHE_S> *trees[] = {&nbr->pathSendTree, &nbr->resvSendTree,
-                                                              &nbr->pathRecvTree, &nbr->resvRecvTree};
-    Rule(RSVP_TreeFind(*trees[cache.type - 1], cache) == &cache, "cache is not in its neighbour");
+    Rule(cache.nbrNode.next != nullptr, "cache is not in its neighbour"); // the neighbour's own check tells a wrong one
 }
 
 template <class Tree> void Checker::CheckCaches(RSVP_SESSIONENTRY_S &session, const Tree &tree, uint8_t type)
@@ -287,7 +285,7 @@ void Checker::CheckNodes(RSVP_PSB_S &psb, bool isUp)
         Rule(RSVP_CompareS2LLeafKey(&node.psbKey, &psb.leafKey) == 0, "%s node 0x%x of another block", side, addr);
         Rule(isUp ? !node.downDetour : !node.upDetour, "%s node 0x%x with detour data of the other side", side, addr);
         const RSVP_NBR_S *nbr = RSVP_GetNbr(&node.nbrKey.localAddr, &node.nbrKey.nbrAddr, local);
-        Rule(nbr && RSVP_TreeFind(isUp ? nbr->upPsbTree : nbr->downPsbTree, node.psbKey) == &node,
+        Rule(nbr && RSVP_TreeFind(isUp ? nbr->upPsbTree : nbr->downPsbTree, psb.serial) == &node,
              "%s node 0x%x is not in its neighbour", side, addr);
 
         ++(isUp ? links[node.IfIndex].upPsbLinks : links[node.IfIndex].downPsbLinks);
@@ -338,7 +336,7 @@ void Checker::CheckPriorities(const RSVP_NBR_S &nbr)
         Rule(!RSVP_TreeIsEmpty(priority.psbTree), "service priority %u is empty, yet there", priority.srvPri);
         for (const RSVP_SRV_PRI_PSB_NODE_S &node : priority.psbTree) {
             const RSVP_PSB_S *psb = RSVP_GetPsbByLeafKey(&node.leafKey, local);
-            Rule(psb && psb->servicePriority == priority.srvPri && RSVP_TreeFind(nbr.downPsbTree, node.leafKey),
+            Rule(psb && psb->servicePriority == priority.srvPri && RSVP_TreeFind(nbr.downPsbTree, psb->serial),
                  "service priority %u has a stranger", priority.srvPri);
         }
     }
@@ -373,14 +371,12 @@ void Checker::CheckNbr(RSVP_NBR_S &nbr)
                  "node of a block that is gone");
         }
     }
-    const RSVP_TREE_S<RSVP_CACHE_S, RSVP_CACHE_S> *trees[] = {&nbr.pathSendTree, &nbr.resvSendTree, &nbr.pathRecvTree,
-                                                              &nbr.resvRecvTree};
     for (uint32_t type = 0; type < RSVP_CACHE_TYPES; type++) {
         uint32_t p2mp = 0;
         uint32_t all = 0;
-        for (const RSVP_CACHE_S &cache : *trees[type]) {
-            Rule(cache.nbrAddr == nbr.key.nbrAddr && cache.localAddr == nbr.key.localAddr,
-                 "cache of another neighbour");
+        for (const RSVP_CACHE_S &cache : nbr.cacheLists[type]) {
+            Rule(cache.nbrAddr == nbr.key.nbrAddr && cache.localAddr == nbr.key.localAddr && cache.type == type + 1,
+                 "cache of another neighbour or type");
             p2mp += cache.sessionKey.cType == RSVP_SESSION_P2MP;
             all++;
         }
@@ -421,6 +417,7 @@ void Checker::CheckCounters()
     };
     for (const auto &[name, values] : counters)
         Rule(values.first == values.second, "%s is %u, counted %u", name, values.first, values.second);
+    Rule(RSVP_IndexSize(is.sessionIndex) == Count(is.sessionTree), "sessions and their index");
     Rule(!is.lastSession || Holds(is.sessionTree, is.lastSession), "the last session found is gone");
     Rule(!is.lastNbr || Holds(is.nbrTree, is.lastNbr), "the last neighbour found is gone");
 }
@@ -523,9 +520,7 @@ uint64_t ReachableSignalBytes(RSVP_LOCAL_DATA_S *local)
                      Count(local->bfd.nbrIndexTree) * sizeof(RSVP_BFD_NBR_INDEX_S) +
                      Count(local->interface.ifTree) * sizeof(RSVP_IFENTRY_S) +
                      (Count(local->interface.addrTree) + Count(local->interface.teLinkTree)) * sizeof(RSVP_ADDR_S);
-    const RSVP_SESSION_INDEX_S &index = local->model.sessionIndex;
-    for (size_t i = 0; i < std::size(index.segments); i++)
-        bytes += index.segments[i] ? sizeof(index.first) << i : 0;
+    bytes += IndexBytes(local->model.sessionIndex.head);
     for (const RSVP_SESSIONENTRY_S &session : local->model.sessionTree) {
         bytes += sizeof(session) + Count(session.leafTree) * sizeof(RSVP_CACHE_LEAF_S) +
                  CacheBytes(session.pathSendTree) + CacheBytes(session.resvSendTree) +

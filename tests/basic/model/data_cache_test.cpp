@@ -170,7 +170,7 @@ TEST_F(DataCache, RemovalLeavesTheSharedMessageIdentifierToTheOthers)
     RSVP_NBR_S *nbr = RSVP_GetNbr(&key.localAddr, &key.nbrAddr, local);
     ASSERT_EQ(RSVP_GetOrCreateSrefreshCb(nbr, local), 0u);
     RSVP_MSGID_ENTRY_S *entry = nullptr;
-    ASSERT_EQ(RSVP_CreateMsgIdEntry(7, 1, nbr->srefresh, RSVP_MSGID_SENT, &entry, local), 0u);
+    ASSERT_EQ(RSVP_CreateSentMsgIdEntry(7, 1, nbr, &entry, local), 0u);
     for (RSVP_CACHE_S *cache : caches)
         RSVP_ConnectCacheAndMsgIdEntry(entry, cache);
     RSVP_RemoveCache(&caches[0], local);

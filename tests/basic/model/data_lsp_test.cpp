@@ -4,7 +4,6 @@
 #include "basic/model/rsvp_bas_data_branch.h"
 #include "basic/model/rsvp_bas_data_cache.h"
 #include "basic/model/rsvp_bas_data_del.h"
-#include "basic/model/rsvp_bas_data_index.h"
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_wl.h"
 #include "include/rsvp_mem.h"
@@ -47,19 +46,15 @@ TEST_F(DataLsp, FindsEverySessionWhileItsIndexGrowsAndNoneThatHasGone)
     std::vector<RSVP_SESSIONENTRY_S *> sessions(3000);
     for (uint32_t i = 0; i < sessions.size(); i++) {
         const RSVP_SESSION_KEY_S key = keyOf(i);
-        component.FailAllocation(i < 2500 ? 2 : 0); // no room for more buckets: chains fill up, sessions are left out
+        component.FailAllocation(i < 2500 ? 2 : 0); // no room for more buckets
         ASSERT_EQ(RSVP_GetOrCreateSessionEntry(&key, &sessions[i], local), RSVP_OK);
     }
-    size_t indexed = 0;
     for (uint32_t i = 0; i < sessions.size(); i++) {
         const RSVP_SESSION_KEY_S key = keyOf(i);
-        indexed += RSVP_FindIndexedSession(key, local) == sessions[i];
         ASSERT_EQ(RSVP_GetSessionEntry(&key, local), sessions[i]);
         RSVP_DeleteSessionEntry(sessions[i], local);
         ASSERT_EQ(RSVP_GetSessionEntry(&key, local), nullptr);
     }
-    EXPECT_GT(indexed, 2000u);
-    EXPECT_LT(indexed, sessions.size());
 }
 
 TEST_F(DataLsp, CreatesNothingWithoutMemory)

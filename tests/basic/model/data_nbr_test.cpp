@@ -83,11 +83,11 @@ TEST_F(NbrTest, DeletionReleasesAllItHoldsInOrder)
 
     EXPECT_EQ(RSVP_GetOrCreateSrefreshCb(nbr, local), RSVP_OK);
     RSVP_MSGID_ENTRY_S *msgId = nullptr;
-    EXPECT_EQ(RSVP_CreateMsgIdEntry(1, 1, nbr->srefresh, RSVP_MSGID_SENT, &msgId, local), RSVP_OK);
+    EXPECT_EQ(RSVP_CreateSentMsgIdEntry(1, 1, nbr, &msgId, local), RSVP_OK);
     RSVP_CACHE_S cache{};
     cache.type = RSVP_CACHE_PATH_SEND;
     RSVP_ConnectCacheAndMsgIdEntry(msgId, &cache);
-    RSVP_TreeInsert(nbr->pathSendTree, &cache);
+    RSVP_ListPushBack(nbr->cacheLists[RSVP_CACHE_PATH_SEND - 1], &cache);
     RSVP_PSB_NBR_NODE_S psbNode{};
     RSVP_TreeInsert(nbr->downPsbTree, &psbNode);
 
@@ -119,7 +119,7 @@ TEST_F(NbrTest, DeletionReleasesAllItHoldsInOrder)
     EXPECT_EQ(local->model.NbrCount, 0u);
     EXPECT_TRUE(RSVP_TreeIsEmpty(local->bfd.nbrIndexTree));
     EXPECT_EQ(cache.msgId, nullptr);
-    EXPECT_FALSE(AVL3_IsLinked(&cache.nbrNode)) << "or it would be taken out of the tree of its next neighbour";
+    EXPECT_FALSE(cache.nbrNode.next) << "or it would be taken out of the list of its next neighbour";
     EXPECT_FALSE(AVL3_IsLinked(&psbNode.nbrSideNode));
 }
 

@@ -35,19 +35,20 @@ struct SrefreshTest : LocalDataTest {
         RSVP_DeleteIfEntryByPointer(ifEntry, local);
     }
 
-    RSVP_NBR_SREFRESH_S *Block(uint32_t nbr)
+    RSVP_MSGID_INDEX_S &ReceivedIds(uint32_t nbr)
     {
         EXPECT_EQ(RSVP_GetOrCreateSrefreshCb(nbrs[nbr], local), RSVP_OK);
-        return nbrs[nbr]->srefresh;
+        return nbrs[nbr]->srefresh->receivedIds;
     }
     // One identifier of neighbour 0, shared by all caches.
     RSVP_MSGID_ENTRY_S *Share(uint8_t type)
     {
         RSVP_MSGID_ENTRY_S *entry = nullptr;
-        EXPECT_EQ(RSVP_GetOrCreateMsgIdEntry(5, 1, Block(0),
-                                             type == RSVP_CACHE_PATH_SEND ? RSVP_MSGID_SENT : RSVP_MSGID_RECEIVED,
-                                             &entry, local),
-                  RSVP_OK);
+        RSVP_MSGID_INDEX_S &receivedIds = ReceivedIds(0);
+        if (type == RSVP_CACHE_PATH_SEND)
+            EXPECT_EQ(RSVP_CreateSentMsgIdEntry(5, 1, nbrs[0], &entry, local), RSVP_OK);
+        else
+            EXPECT_EQ(RSVP_GetOrCreateMsgIdEntry(5, 1, &receivedIds, &entry, local), RSVP_OK);
         for (RSVP_CACHE_S &cache : caches) {
             cache.type = type;
             EXPECT_EQ(RSVP_ConnectCacheAndMsgIdEntry(entry, &cache), RSVP_OK);
@@ -101,13 +102,12 @@ TEST_F(SrefreshTest, IdentifierGoesEvenWhenItsNeighbourCannotBeFound)
 TEST_F(SrefreshTest, SameIdentifierOfAnotherEpochIsAnother)
 {
     RSVP_MSGID_ENTRY_S *entries[3]{};
-    RSVP_NBR_SREFRESH_S *block = Block(0);
-    ForEachFailedAllocation([&] { return RSVP_CreateMsgIdEntry(5, 2, block, RSVP_MSGID_SENT, &entries[0], local); });
-    EXPECT_EQ(RSVP_CreateMsgIdEntry(9, 1, block, RSVP_MSGID_SENT, &entries[1], local), RSVP_OK);
-    EXPECT_EQ(RSVP_CreateMsgIdEntry(5, 2, block, RSVP_MSGID_SENT, &entries[2], local), RSVP_IN_TREE);
+    RSVP_MSGID_INDEX_S &ids = ReceivedIds(0);
+    ForEachFailedAllocation([&] { return RSVP_CreateMsgIdEntry(5, 2, &ids, &entries[0], local); });
+    EXPECT_EQ(RSVP_CreateMsgIdEntry(9, 1, &ids, &entries[1], local), RSVP_OK);
+    EXPECT_EQ(RSVP_CreateMsgIdEntry(5, 2, &ids, &entries[2], local), RSVP_IN_TREE);
     EXPECT_EQ(entries[2], nullptr);
-    EXPECT_EQ(RSVP_TreeFirst(block->sendTree), entries[1]) << "ordered by epoch first";
-    EXPECT_EQ(RSVP_GetMsgIdEntry(5, 1, &block->sendTree, &entries[2], local), RSVP_ERR);
+    EXPECT_EQ(RSVP_GetMsgIdEntry(5, 1, &ids, &entries[2], local), RSVP_ERR);
 }
 
 TEST_F(SrefreshTest, ReceivedIdentifierMovesWithItsCachesAndASentOneIsDropped)
@@ -121,7 +121,7 @@ TEST_F(SrefreshTest, ReceivedIdentifierMovesWithItsCachesAndASentOneIsDropped)
 
     // The target knows the identifier already.
     RSVP_MSGID_ENTRY_S *present = nullptr;
-    EXPECT_EQ(RSVP_CreateMsgIdEntry(5, 1, Block(0), RSVP_MSGID_RECEIVED, &present, local), RSVP_OK);
+    EXPECT_EQ(RSVP_CreateMsgIdEntry(5, 1, &ReceivedIds(0), &present, local), RSVP_OK);
     EXPECT_EQ(RSVP_MoveMsgIdEntry(&entry, nbrs[1], nbrs[0], local), RSVP_IN_TREE);
     EXPECT_EQ(entry, nullptr);
     EXPECT_EQ(caches[0].msgId, nullptr);

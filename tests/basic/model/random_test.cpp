@@ -358,6 +358,12 @@ class ModelLife : public ModelTest
             RSVP_RemoveLeafAndCache(&cache, local);
     }
 
+    uint32_t GetOrCreateSentMsgId(uint32_t msgId, RSVP_NBR_S *nbr, RSVP_MSGID_ENTRY_S **out)
+    {
+        if (RSVP_GetMsgIdEntry(msgId, 1, &local->reliable.sentIds, out, local) == RSVP_OK)
+            return RSVP_OK;
+        return RSVP_CreateSentMsgIdEntry(msgId, 1, nbr, out, local);
+    }
     // One message identifier for several caches, as when a message names several sub-LSPs.
     void ShareMsgId(RSVP_CACHE_S *cache)
     {
@@ -367,8 +373,8 @@ class ModelLife : public ModelTest
         bool isSent = cache->type == RSVP_CACHE_PATH_SEND || cache->type == RSVP_CACHE_RESV_SEND;
         RSVP_MSGID_ENTRY_S *entry = nullptr;
         uint32_t msgId = Any(3) * 2 + (cache->type > RSVP_CACHE_RESV_SEND);
-        if (RSVP_GetOrCreateMsgIdEntry(msgId, 1, nbr->srefresh, isSent ? RSVP_MSGID_SENT : RSVP_MSGID_RECEIVED, &entry,
-                                       local) == RSVP_OK)
+        if (isSent ? GetOrCreateSentMsgId(msgId, nbr, &entry) == RSVP_OK
+                   : RSVP_GetOrCreateMsgIdEntry(msgId, 1, &nbr->srefresh->receivedIds, &entry, local) == RSVP_OK)
             RSVP_ConnectCacheAndMsgIdEntry(entry, cache);
         else
             RSVP_CheckDeleteSrefreshCb(nbr, local);

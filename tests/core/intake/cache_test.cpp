@@ -58,7 +58,10 @@ class Caches : public NeighbourSide
         RSVP_MSGID_ENTRY_S *entry = nullptr;
         RSVP_GetOrCreateSrefreshCb(Nbr(), local);
         const bool isSent = cache->type == RSVP_CACHE_PATH_SEND || cache->type == RSVP_CACHE_RESV_SEND;
-        RSVP_CreateMsgIdEntry(id, 7, Nbr()->srefresh, isSent ? RSVP_MSGID_SENT : RSVP_MSGID_RECEIVED, &entry, local);
+        if (isSent)
+            RSVP_CreateSentMsgIdEntry(id, 7, Nbr(), &entry, local);
+        else
+            RSVP_CreateMsgIdEntry(id, 7, &Nbr()->srefresh->receivedIds, &entry, local);
         RSVP_ConnectCacheAndMsgIdEntry(entry, cache);
         return entry;
     }
