@@ -1,7 +1,6 @@
 #include "basic/model/rsvp_bas_data_nbr.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "basic/bfd/rsvp_bas_data_bfd.h"
 #include "basic/cspf/rsvp_bas_cspf.h"

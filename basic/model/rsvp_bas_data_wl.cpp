@@ -16,11 +16,6 @@ RSVP_PATH_SRC_WL_CB_S *RSVP_GetPathSrcWlCb(const uint32_t *srcAddr, RSVP_LOCAL_D
     return RSVP_AnyNull({srcAddr, local}) ? nullptr : RSVP_TreeFind(local->model.pathWlTree, *srcAddr);
 }
 
-static uint32_t HashSession(const RSVP_SESSION_KEY_S *key)
-{
-    return INDEX_Hash(key->destination, key->tunnelId, key->tunnelExtId, key->cType);
-}
-
 RSVP_PATH_SRC_WL_CB_S *RSVP_CreatePathSrcWlCb(const uint32_t *srcAddr, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({srcAddr, local}))
