@@ -358,8 +358,10 @@ class ModelLife : public ModelTest
             RSVP_RemoveLeafAndCache(&cache, local);
     }
 
-    uint32_t GetOrCreateSentMsgId(uint32_t msgId, RSVP_NBR_S *nbr, RSVP_MSGID_ENTRY_S **out)
+    // The identifiers of all neighbours are in one index, and each is used for one neighbour only.
+    uint32_t GetOrCreateSentMsgId(uint32_t number, RSVP_NBR_S *nbr, RSVP_MSGID_ENTRY_S **out)
     {
+        const uint32_t msgId = number + 8 * (nbr->key.nbrAddr + 31 * nbr->key.localAddr);
         if (RSVP_GetMsgIdEntry(msgId, 1, &local->reliable.sentIds, out, local) == RSVP_OK)
             return RSVP_OK;
         return RSVP_CreateSentMsgIdEntry(msgId, 1, nbr, out, local);
