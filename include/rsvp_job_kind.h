@@ -25,6 +25,7 @@ enum RSVP_JOB_KIND : uint32_t {
     RSVP_JOB_UNBIND = 30,
     RSVP_JOB_FIND_BYPASS = 31,
     RSVP_JOB_DEL_AUTO_FRR = 32,
+    RSVP_JOB_TELL_REPAIRS = 33, // to neighbours and the tunnel manager, after the switches
     RSVP_JOB_BYPASS_MTU = 34,
     RSVP_JOB_UPGRADE_BYPASS = 35,
     RSVP_JOB_GR_AGING = 37, // by neighbour

@@ -59,8 +59,7 @@ struct RSVP_LSP_NODE_S {
 
     // one byte each
     uint8_t cspfRouteQuery; // route-query control of the LSP, from its Path
-    uint8_t isPathChanged;  // 1 while the Path in hand changed data of the whole LSP
-    uint8_t isResvChanged;  // the same for the Resv in hand
+    uint8_t isResvChanged;  // 1 while the Resv in hand changed data of the whole LSP
     uint16_t switchingKind; // GMPLS: 1 or 2
 
     // objects of the Path and of the Resv that all PSBs share

@@ -17,7 +17,6 @@ void RSVP_GetLastErrorIdFromFrrSwitchCodeEX(uint32_t cause, uint32_t *downReason
 // The PLR. A switch that fails deletes the LSP. The neighbours and the tunnel manager hear of the others from a job,
 // when no LSP waits for its switch any more.
 uint32_t RSVP_ProcFrrSwitch(RSVP_PSB_S *psb, uint32_t cause, RSVP_LOCAL_DATA_S *local);
-inline constexpr uint32_t RSVP_JOB_TELL_REPAIRS = 33; // kind of that job
 uint32_t RSVP_BkgdTellRepairs(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_MoveFilterSpecForPLRInUse(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // The bypass of an LSP that is to follow a change of it; null, and logged, when there is none.

@@ -296,7 +296,6 @@ uint32_t RSVP_CoreProcPathMsg(RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local)
 
     RSVP_REF_S held(lsp, local);
     ret = path.session.cType == RSVP_SESSION_P2MP ? ProcSubGroup(msg, lsp, local) : ProcSubLsps(msg, lsp, local);
-    lsp->isPathChanged = 0;
     lsp->isResvChanged = 0;
     return ret;
 }

@@ -547,7 +547,7 @@ TEST(PathEntry, LspNodeCorrectsTheTspecAndFollowsTheProtectionObject)
     line.ab.Send("A", path.Remove(RSVP_CLASS_ADSPEC));
     const RSVP_LSP_NODE_S *lsp = FirstLsp(line.lab["B"]);
     EXPECT_FALSE(lsp->protection);
-    EXPECT_FALSE(lsp->isPathChanged || lsp->isResvChanged); // that held for the one message
+    EXPECT_FALSE(lsp->isResvChanged); // that held for the one message
 }
 
 TEST(PathEntry, ASessionHolds128LspsAndTakesTheNextWhenThereIsRoom)
