@@ -191,7 +191,6 @@ uint32_t RSVP_HA_CreateStopPrimaryJob(RSVP_LOCAL_DATA_S *local)
         return RSVP_BKGD_COMPLETE;
     }
     const RSVP_JOB_CB_S wanted{.kind = RSVP_JOB_STOP_PRIMARY,
-                               .globalKey = local->RsvpPid,
                                .resumeSession = RSVP_TreeKey(local->model.sessionTree, first)};
     return RSVP_StartJob(kStopPrimaryJob, wanted, local);
 }
