@@ -69,11 +69,6 @@ static bool IsSparedByNodeId(const RSVP_PSB_S *psb, const char *phase, RSVP_LOCA
     return RSVP_IsGmpls(psb) || !RSVP_IsFrrInUse(psb);
 }
 
-static bool MayBecomeMp(const RSVP_PSB_S *psb)
-{
-    return RSVP_IsP2mp(psb) ? (psb->FastRerouteInUseFlag & RSVP_FRR_MP_AVAILABLE) != 0 : RSVP_AllowsFacilityBackup(psb);
-}
-
 static void DeleteAged(RSVP_PSB_S *psb, const RSVP_NBR_S *nbr, const char *text, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_RecordLspLastError(RSVP_LASTERR_GR_AGING, nbr->ifIndex, &psb->leafKey, text, local);
@@ -85,7 +80,7 @@ static bool AgePathState(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const AGING
     const RSVP_NBR_S *nbr = aging.nbr;
     if (aging.isByNodeId && IsSparedByNodeId(psb, "psb", local))
         return false;
-    if (MayBecomeMp(psb)) { // its Path may yet come over a bypass
+    if (RSVP_MayBecomeMp(psb)) {
         RSVP_TRACE(RSVP_DBG_GR,
                    "Will be Mp Node, no need to delete lsp now, Just waiting for Timeout(" RSVP_S2L_FMT ").\r\n",
                    RSVP_LEAF_ARGS(psb->leafKey));
