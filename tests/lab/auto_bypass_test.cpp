@@ -273,7 +273,7 @@ TEST_F(AutoBypass, IsNotAskedForBeyondTheLimitOfTheTunnelManager)
     AddLsps(1, Protected({.to = "D", .via = "B-C", .tunnel = 2}));
     EXPECT_EQ(b.tem.Count(TunnelManager::kBind), 1U);
     bypasses.LimitAutomatic(1);
-    AddLsps(1, Protected({.to = "D", .via = "B-C", .tunnel = 3}));
+    Pass(1min);
     EXPECT_EQ(Protection(), kLinkProtected);
 }
 
