@@ -346,6 +346,7 @@ uint32_t RSVP_CoreProcUpdatePsb(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, cons
     RSVP_PSB_S *psb = *psbRef;
     const RSVP_S2L_LEAF_KEY_S key = psb->leafKey;
     psb->pathCount = msg->nmCounter;
+    psb->isCutOff = 0;
     RSVP_TRACE(RSVP_DBG_PATHTEAR, "mpls try to update core psb");
     if (!RSVP_IsPsbConnectSuccess(psb) || RSVP_HasOtherUpstreamLabel(msg, psb, local))
         return RSVP_CoreProcUpdatePsbForNoUp(msg, psbRef, lsp, s2l, local);
