@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <sstream>
 
 #include "lab/configure.h"
 #include "lab/packet_text.h"
@@ -13,19 +14,39 @@ using namespace std::chrono_literals;
 
 static constexpr uint32_t kLabelsApart = 1000;
 
-LabRouter::LabRouter(SimRouter &router, Topology &network, bool hasStandby, const Tell &note, const Tell &report)
-    : sim(router), first(sim.Add({.entry = Lab::product})),
-      standby(hasStandby ? &sim.Add({.pid = first.Pid(), .entry = Lab::product}) : nullptr), home{sim, network,
-                                                                                                  first.Pid(), note,
-                                                                                                  report},
-      tem(home), lsc(home, (sim.node.routerId & 0xFF) * kLabelsApart), cspf(home), rm(home), gfd(home), bfd(home, gfd)
+static std::vector<LabInstance> AddInstances(SimRouter &router, size_t count, bool hasStandby)
+{
+    std::vector<LabInstance> instances;
+    for (size_t i = 0; i < count; i++) {
+        Component &first = router.Add({.entry = Lab::product});
+        Component *standby = hasStandby ? &router.Add({.pid = first.Pid(), .entry = Lab::product}) : nullptr;
+        instances.push_back({first, standby});
+    }
+    return instances;
+}
+
+LabRouter::LabRouter(SimRouter &router, Topology &network, size_t instanceCount, bool hasStandby, const Tell &note,
+                     const Tell &report)
+    : sim(router), instances(AddInstances(router, instanceCount, hasStandby)), first(instances.front().first),
+      standby(instances.front().standby), home{sim, network, first.Pid(), note, report}, tem(home),
+      lsc(home, (sim.node.routerId & 0xFF) * kLabelsApart), cspf(home), rm(home), gfd(home), bfd(home, gfd)
 {
 }
 
-Component &LabRouter::Master() const
+Component &LabInstance::Master() const
 {
     auto *master = Registry::Find<Component>(IdKind::Pid, first.Pid());
     return master ? *master : first;
+}
+
+std::vector<Component *> LabRouter::Copies() const
+{
+    std::vector<Component *> copies;
+    for (const LabInstance &instance : instances)
+        for (Component *copy : {&instance.first, instance.standby})
+            if (copy)
+                copies.push_back(copy);
+    return copies;
 }
 
 constinit Component::Entry Lab::product{};
@@ -48,7 +69,7 @@ Lab::Lab(std::string_view map, const LabSetup &wanted) : world(wanted.clock, wan
         at = end + 1;
     }
     for (const auto &router : routers) {
-        router->sim.Deploy(router->first);
+        Deploy(*router);
         if (setup.isConfigured)
             StoreConfiguration(*router);
     }
@@ -66,8 +87,8 @@ Lab::~Lab()
         for (const std::string &fault : inspect ? inspect(*router) : std::vector<std::string>{})
             faults.push_back(router->Name() + ": " + fault);
     for (const auto &router : routers)
-        for (Component *copy : {&router->first, router->standby})
-            if (copy && copy->IsAlive())
+        for (Component *copy : router->Copies())
+            if (copy->IsAlive())
                 copy->Destroy();
     for (const std::string &report : TakeReports())
         onReport(report);
@@ -88,7 +109,38 @@ LabRouter &Lab::Add(std::string_view name)
     if (setup.isRecorded)
         note = [this, text](const std::string &request) { rungs.push_back({text, "", request}); };
     const auto report = [this, text](const std::string &fault) { faults.push_back(text + ": " + fault); };
-    return *routers.emplace_back(std::make_unique<LabRouter>(sim, world.network, setup.hasStandby, note, report));
+    const auto further = std::count_if(setup.instances.begin(), setup.instances.end(),
+                                       [&](const std::string &each) { return each.starts_with(text + ":"); });
+    return *routers.emplace_back(std::make_unique<LabRouter>(sim, world.network, 1 + static_cast<size_t>(further),
+                                                             setup.hasStandby, note, report));
+}
+
+static bool LeadsTo(const Interface &interface, std::string_view name)
+{
+    return interface.link &&
+           std::any_of(interface.link->Ends().begin(), interface.link->Ends().end(),
+                       [&](const Interface *end) { return end != &interface && end->node->name == name; });
+}
+
+// The first instance manages what no other does.
+void Lab::Deploy(LabRouter &router)
+{
+    router.sim.Deploy(router.first);
+    Deployment &places = router.sim.config.Places();
+    auto instance = router.instances.begin();
+    for (const std::string &further : setup.instances) {
+        std::istringstream names(further);
+        std::string name;
+        names >> name;
+        if (name != router.Name() + ":")
+            continue;
+        ++instance;
+        places.AddInstance(instance->Pid());
+        while (names >> name)
+            for (const auto &interface : router.sim.node.interfaces)
+                if (LeadsTo(*interface, name))
+                    places.AddInterface(interface->index, instance->Pid());
+    }
 }
 
 void Lab::Connect(std::string_view a, std::string_view b)
@@ -142,7 +194,8 @@ std::string Lab::Trace(const Lsp &lsp)
 void Lab::Start()
 {
     for (const auto &router : routers) {
-        router->sim.supervisor.Start(router->first, router->standby);
+        for (const LabInstance &instance : router->instances)
+            router->sim.supervisor.Start(instance.first, instance.standby);
         RunFor(Loop::Time(world.loop.Random() % 50'000));
     }
     Settle();
@@ -212,9 +265,7 @@ std::vector<std::string> Lab::TakeReports()
         const uint32_t overflow = router->sim.sockets.Count().overflow;
         if (std::exchange(overflows[name], overflow) != overflow)
             reports.push_back(name + ": a full pipe has lost packets");
-        for (Component *copy : {&router->first, router->standby}) {
-            if (!copy)
-                continue;
+        for (Component *copy : router->Copies()) {
             for (const std::string &report : copy->Assertions())
                 if (!IsExpectedGap(report))
                     reports.push_back(name + ": " + report);

@@ -12,9 +12,10 @@
 //
 // Router n, in the order of first mention, has the address n.n.n.n and hands out labels from n * 1000 on. Link m is
 // 10.0.m.1/30 at the end that is named first and 10.0.m.2/30 at the other; the interface to it is the next free index
-// from 2 on. To configure more before the start, construct with isAtWork = false and call Start(). When a lab goes, it
-// ends every instance and reports what went wrong: leaks, assertions, refused orders, packets that the lab has lost. In
-// a test each report fails the test.
+// from 2 on. A router has one signalling instance, or several that share its links: with {.instances = {"B: C"}} a
+// second one of B manages its links to C, and the first one all the others. To configure more before the start,
+// construct with isAtWork = false and call Start(). When a lab goes, it ends every instance and reports what went
+// wrong: leaks, assertions, refused orders, packets that the lab has lost. In a test each report fails the test.
 #pragma once
 #include <functional>
 #include <map>
@@ -32,24 +33,36 @@
 #include "platform/sim/world.h"
 
 struct LabSetup {
-    bool hasStandby = false;
-    bool isAtWork = true;     // otherwise the instances wait for Start
-    bool isConfigured = true; // otherwise their configuration is empty
-    bool isRecorded = true;   // otherwise no ladder, request or report is kept: for long or large runs
+    bool hasStandby = false;            // every instance
+    std::vector<std::string> instances; // further ones: "B: C D" is one more in B, for its links to C and D
+    bool isAtWork = true;               // otherwise the instances wait for Start
+    bool isConfigured = true;           // otherwise their configuration is empty
+    bool isRecorded = true;             // otherwise no ladder, request or report is kept: for long or large runs
     Clock clock = Clock::Simulated;
     uint64_t seed = 1;
 };
 
-struct LabRouter {
-    using Tell = std::function<void(const std::string &text)>;
-    LabRouter(SimRouter &router, Topology &network, bool hasStandby, const Tell &note, const Tell &report);
-
-    Component &Master() const; // the copy that holds the identifier of the instance
-    const std::string &Name() const { return sim.node.name; }
-
-    SimRouter &sim;
+struct LabInstance {
     Component &first;   // begins as master
     Component *standby; // null: none
+
+    uint32_t Pid() const { return first.Pid(); }
+    Component &Master() const; // the copy that holds the identifier of the instance
+};
+
+struct LabRouter {
+    using Tell = std::function<void(const std::string &text)>;
+    LabRouter(SimRouter &router, Topology &network, size_t instanceCount, bool hasStandby, const Tell &note,
+              const Tell &report);
+
+    Component &Master() const { return instances.front().Master(); }
+    const std::string &Name() const { return sim.node.name; }
+    std::vector<Component *> Copies() const; // masters and standbys of all instances
+
+    SimRouter &sim;
+    const std::vector<LabInstance> instances;
+    Component &first; // these two of the first instance, which is the only one as a rule
+    Component *const standby;
     const StandInHome home;
     TunnelManager tem;
     LabelController lsc;
@@ -103,6 +116,7 @@ class Lab
         std::string text;
     };
     LabRouter &Add(std::string_view name);
+    void Deploy(LabRouter &router);
     void Connect(std::string_view a, std::string_view b);
     void NotePacket(const PacketEvent &event);
     std::string Read(std::string_view name, bool withPeers);

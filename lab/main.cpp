@@ -142,7 +142,8 @@ void TearDown(Lab &lab, const Lsp &lsp)
     ShowLines(lab.Packets());
     for (const auto &router : lab.Routers()) {
         Expect(router->lsc.CrossConnects().empty(), "the label table of " + router->Name() + " is empty");
-        router->sim.supervisor.Stop(router->first);
+        for (const LabInstance &instance : router->instances)
+            router->sim.supervisor.Stop(instance.first);
     }
     lab.Settle();
 }

@@ -18,6 +18,7 @@ constexpr uint8_t kOrders = 32; // sub-interfaces
 constexpr uint8_t kOverload = 36;
 constexpr uint32_t kUnknown = 0xFFFFFFFF; // status of a partner that nobody has heard of
 constexpr auto kSilence = 5s;
+constexpr auto kRepeat = 1s;
 
 const char *OrderName(uint8_t type)
 {
@@ -289,7 +290,12 @@ void Supervisor::Next(uint32_t pid)
     Pair &pair = pairs[pid];
     if (pair.steps.empty())
         return;
-    const Step &step = pair.steps.front();
+    Step &step = pair.steps.front();
+    if (const Loop::Time wait = std::exchange(step.wait, 0s); wait != 0s) {
+        pair.silence = router.GetLoop().After(
+            wait, [this, pid] { Next(pid); }, &self);
+        return;
+    }
     if (step.before)
         step.before();
     pair.order = Send(step.to->Cid(), step.order, step.words);
@@ -309,9 +315,14 @@ void Supervisor::Finish(uint32_t pid, uint32_t order, uint32_t ret)
     if (pair.steps.empty() || pair.order != order)
         return; // another manoeuvre has begun meanwhile
     router.GetLoop().Cancel(pair.silence);
+    pair.order = 0;
+    if (ret != 0 && order != 0 && pair.steps.front().order == HAF_PROMPT_PRIMARY) { // else there would be no master
+        pair.steps.front().wait = kRepeat;
+        Next(pid);
+        return;
+    }
     const Step step = std::move(pair.steps.front());
     pair.steps.pop_front();
-    pair.order = 0;
     if (ret != 0) {
         failures.push_back(std::string(OrderName(step.order)) + " refused by " + std::to_string(step.to->Cid()));
         ZIB_syslog(3, "supervisor: %s", failures.back().c_str());
@@ -383,7 +394,7 @@ void Supervisor::SwitchOver(uint32_t pid)
               NewBackup(next, former, 1)});
 }
 
-void Supervisor::FailMaster(uint32_t pid)
+void Supervisor::FailMaster(uint32_t pid, Loop::Time unnoticed)
 {
     Pair &pair = pairs[pid];
     if (!pair.master || !pair.slave) {
@@ -394,7 +405,9 @@ void Supervisor::FailMaster(uint32_t pid)
     pair.isProtected = false;
     CopyOf(pair.slave->Cid()).isWorking = false;
     pair.slave->Kill();
-    Run(pid, {BecomeMaster(*pair.master, HAF_PROMPT_PRIMARY)});
+    Step takeOver = BecomeMaster(*pair.master, HAF_PROMPT_PRIMARY);
+    takeOver.wait = unnoticed;
+    Run(pid, {std::move(takeOver)});
 }
 
 void Supervisor::RestartSlave(uint32_t pid)

@@ -22,10 +22,12 @@ class Supervisor
     Supervisor &operator=(const Supervisor &) = delete;
 
     // Manoeuvres. They return at once; each step starts when the answer to the one before is in, and a refused step
-    // ends the manoeuvre. A new one for the same component takes the place of one that is under way.
+    // ends the manoeuvre, except that a copy is told every second to become master until it does. A new one for the
+    // same component takes the place of one that is under way.
     void Start(Component &master, Component *slave = nullptr); // constructs them where that is still to be done
     void SwitchOver(uint32_t pid);
-    void FailMaster(uint32_t pid);                     // the master's board is lost, the slave takes over
+    // The master's board is lost now; the slave takes over when that has been noticed, in 1 to 9 s as a rule.
+    void FailMaster(uint32_t pid, Loop::Time unnoticed = {});
     void RestartSlave(uint32_t pid);                   // also brings back the copy that was lost with FailMaster
     void Stop(Component &copy);                        // and destroys it
     void AnnounceBackup(uint32_t pid, uint32_t cause); // 3: without a batch
@@ -68,6 +70,7 @@ class Supervisor
         std::vector<uint32_t> words;
         std::function<void()> before = {};
         std::function<void()> after = {};
+        Loop::Time wait = {}; // before it starts
     };
     struct Pair {
         Component *master = nullptr;
@@ -75,7 +78,7 @@ class Supervisor
         bool isProtected = false;
         std::deque<Step> steps; // the first one waits for its answer while 'order' is not 0
         uint32_t order = 0;
-        Loop::WakeUp silence = {};
+        Loop::WakeUp silence = {}; // or the wait before the first step
     };
 
     Copy &CopyOf(uint32_t cid);

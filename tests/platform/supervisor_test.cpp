@@ -129,7 +129,6 @@ TEST_F(Manoeuvre, ARefusedStepEndsIt)
     } kCases[] = {
         {HAF_START_WORK, "a: 8 0\n", ""},
         {HAF_STOP_PRIMARY, nullptr, "a: 10\n"},
-        {HAF_PROMPT_PRIMARY, nullptr, "a: 10\nb: 9\n"},
     };
     for (const auto &row : kCases) {
         SCOPED_TRACE(row.refused);
@@ -143,7 +142,26 @@ TEST_F(Manoeuvre, ARefusedStepEndsIt)
         supervisor.SwitchOver(100);
         EXPECT_EQ(Run(), row.switchOver);
     }
-    EXPECT_EQ(supervisor.Failures().size(), 3u);
+    EXPECT_EQ(supervisor.Failures().size(), 2u);
+}
+
+TEST_F(Manoeuvre, ALostBoardIsNoticedLaterAndTheOtherIsToldUntilItTakesOver)
+{
+    supervisor.Start(a, &b);
+    Run();
+    ladder.clear();
+    refused = HAF_PROMPT_PRIMARY;
+    supervisor.FailMaster(100, 9s);
+    EXPECT_FALSE(a.IsAlive());
+    loop.RunFor(8s);
+    EXPECT_EQ(ladder, "");
+    EXPECT_TRUE(supervisor.IsBusy());
+    loop.RunFor(2s + 500ms);
+    EXPECT_EQ(ladder, "b: 9\nb: 9\n");
+    refused = 0;
+    EXPECT_EQ(Run(), "b: 9\n");
+    EXPECT_EQ(MasterOf(100), b.Cid());
+    EXPECT_TRUE(supervisor.Failures().empty());
 }
 
 TEST_F(Manoeuvre, AMasterThatRefusesToStopStaysTheMaster)

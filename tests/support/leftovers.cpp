@@ -1,5 +1,7 @@
 #include "tests/support/leftovers.h"
 
+#include <functional>
+
 #include "basic/maintain/rsvp_bas_maintain.h"
 #include "include/rsvp_local.h"
 #include "include/rsvp_type_if.h"
@@ -7,19 +9,10 @@
 #include "platform/ids.h"
 #include "scheduler/rsvp_sch_init_data.h"
 
-static std::string LeftoversOf(const LabRouter &router)
+using Note = std::function<void(const char *name, size_t count)>;
+
+static void NoteInstance(const RSVP_LOCAL_DATA_S *local, const Note &note)
 {
-    std::string text;
-    const auto note = [&text](const char *name, size_t count) {
-        if (count != 0)
-            text += " " + std::to_string(count) + " " + name;
-    };
-    note("cross-connects", router.lsc.CrossConnects().size());
-    note("LSPs that end here", router.tem.EgressCount());
-    note("bindings at the tunnel manager", router.tem.bypasses.Bindings().size());
-    const RSVP_LOCAL_DATA_S *local = router.Master().Local();
-    if (!local)
-        return text;
     const RSVP_LOCAL_MODEL_S &model = local->model;
     note("session trees", RSVP_TreeIsEmpty(model.sessionTree) ? 0 : 1);
     note("sessions", model.SessionCount + model.p2mpSessionCount);
@@ -35,6 +28,21 @@ static std::string LeftoversOf(const LabRouter &router)
     note("binding ids", GRESM_TakenCount(local->frame.bindIdPool));
     note("Path sub-group ids", GRESM_TakenCount(local->frame.pathSubGroupPool));
     note("Resv sub-group ids", GRESM_TakenCount(local->frame.resvSubGroupPool));
+}
+
+static std::string LeftoversOf(const LabRouter &router)
+{
+    std::string text;
+    const Note note = [&text](const char *name, size_t count) {
+        if (count != 0)
+            text += " " + std::to_string(count) + " " + name;
+    };
+    note("cross-connects", router.lsc.CrossConnects().size());
+    note("LSPs that end here", router.tem.EgressCount());
+    note("bindings at the tunnel manager", router.tem.bypasses.Bindings().size());
+    for (const LabInstance &instance : router.instances)
+        if (const RSVP_LOCAL_DATA_S *local = instance.Master().Local())
+            NoteInstance(local, note);
     return text;
 }
 
@@ -47,23 +55,30 @@ std::string Leftovers(Lab &lab)
     return text;
 }
 
+static std::vector<Component *> Masters(const Lab &lab)
+{
+    std::vector<Component *> masters;
+    for (const auto &router : lab.Routers())
+        for (const LabInstance &instance : router->instances)
+            if (Component &master = instance.Master(); master.IsAlive())
+                masters.push_back(&master);
+    return masters;
+}
+
 MemoryMark::MemoryMark(Lab &marked) : lab(marked), before(Blocks()) {}
 
 std::map<std::string, size_t> MemoryMark::Blocks() const
 {
     std::map<std::string, size_t> blocks;
-    for (const auto &router : lab.Routers()) {
-        Component &master = router->Master();
-        if (!master.IsAlive())
-            continue;
-        Component::Scope scope(master);
-        RSVP_LOCAL_DATA_S *local = master.Local();
+    for (Component *master : Masters(lab)) {
+        const Component::Scope scope(*master);
+        RSVP_LOCAL_DATA_S *local = master->Local();
         RSVP_FreeMaintainRecords(local);
         RSVP_ReleaseLastRecordCacheList(local);
         for (RSVP_IFENTRY_S &ifEntry : local->interface.ifTree)
             RSVP_Free(&ifEntry.statInfo, local);
-        for (const std::string &block : master.MemoryBlocks())
-            blocks[router->Name() + ": " + block.substr(0, block.find(','))]++;
+        for (const std::string &block : master->MemoryBlocks())
+            blocks[master->Home().Name() + ": " + block.substr(0, block.find(','))]++;
     }
     return blocks;
 }

@@ -95,12 +95,16 @@ TEST_F(Role, JobsAndTimersGoWithTheMastersRole)
     EXPECT_EQ(PeersOf(second), kAllPeers);
 }
 
-TEST_F(Role, ARefusedPromptIsAnsweredAsAFailure)
+TEST_F(Role, APromptIsRefusedWhileAStopIsUnderWay)
 {
-    second.Local()->peers.HaStopPrimaryFlag = 1;
+    RSVP_LOCAL_DATA_S &next = *second.Local();
+    next.peers.HaStopPrimaryFlag = 1;
     router.supervisor.SwitchOver(first.Pid());
+    world.RunFor(1500ms);
+    EXPECT_EQ(next.RsvpWorkMode, RSVP_ROLE_SLAVE);
+    next.peers.HaStopPrimaryFlag = 0;
     Finish();
-    EXPECT_EQ(router.supervisor.TakeFailures().size(), 1u);
+    EXPECT_EQ(next.RsvpWorkMode, RSVP_ROLE_MASTER) << "the supervisor repeats it";
 }
 
 TEST_F(Role, StopOfWorkAlsoEndsAChangeToSlave)
