@@ -129,6 +129,7 @@ struct RSVP_FRR_INFO_S {
     RSVP_S2L_LEAF_KEY_S leafKey; // key in both trees below, written before the record enters one
     AVL3_NODE protIfNode;        // in a protected interface's psbTree
     AVL3_NODE boundNode;         // in a bypass's boundTree
+    AVL3_NODE holderNode;        // standby: among the holders of binding identifiers
     RSVP_PSB_S *psb;             // not owned; the PSB that owns this record
 
     RSVP_SENDER_TEMPLATE_KEY_S plrSender;

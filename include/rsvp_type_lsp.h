@@ -160,6 +160,7 @@ struct RSVP_IN_SUBGROUP_S {
 // The sub-group that this router uses towards downstream.
 struct RSVP_OUT_SUBGROUP_S {
     AVL3_NODE treeNode;
+    AVL3_NODE holderNode; // standby: among the holders of identifiers from the pool
     RSVP_SUBGROUP_KEY_S key;
     RSVP_LSP_NODE_S *lsp; // not owned; null while in none
     RSVP_PSB_S *psb;      // not owned; the one PSB that uses it

@@ -24,6 +24,7 @@
 #include "basic/socket/rsvp_bas_socket.h"
 #include "basic/socket/rsvp_bas_socket_spec.h"
 #include "basic/tunnel/rsvp_bas_temib.h"
+#include "core/backup/rsvp_cor_ha_apply_branch.h"
 #include "core/bypass/rsvp_cor_frr_bypass.h"
 #include "core/config/rsvp_cor_dste.h"
 #include "core/config/rsvp_cor_dste_cfg.h"
@@ -154,6 +155,7 @@ uint32_t RSVP_InitTreesInLocal(RSVP_LOCAL_DATA_S *local)
 
     RSVP_TREE_INIT(local->route.routeSubsTree, RSVP_Compare_RouteSubsKey, key.destination, treeNode);
     RSVP_InitSentMsgIds(local);
+    RSVP_HA_InitHolderTrees(local);
     RSVP_TREE_INIT(local->reliable.retransTree, RSVP_CompareMsgId, msgId, treeNode);
     RSVP_TREE_INIT(local->reliable.inetSessionTree, RSVP_CompareInetSession, key, treeNode);
     RSVP_LIST_INIT(local->reliable.unprovenList, unprovenNode);

@@ -36,6 +36,7 @@ void RSVP_FreeFrrInfo(RSVP_FRR_INFO_S **frrRef, RSVP_LOCAL_DATA_S *local)
         return;
     AVL3_Unlink(&frr->protIfNode);
     AVL3_Unlink(&frr->boundNode);
+    AVL3_Unlink(&frr->holderNode);
     RSVP_Free(&frr->route, local);
     RSVP_Free(&frr->trace, local);
     RSVP_Free(frrRef, local);

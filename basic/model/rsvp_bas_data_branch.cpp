@@ -308,6 +308,7 @@ uint32_t RSVP_DeleteOutSubGroup(RSVP_OUT_SUBGROUP_S **outSubGroupRef, RSVP_LOCAL
         GRESM_FreeOneResID(local->frame.pathSubGroupPool, outSubGroup->key.subGroupId);
     if (outSubGroup->lsp)
         RSVP_TreeRemove(outSubGroup->lsp->outSubGroupTree, outSubGroup);
+    AVL3_Unlink(&outSubGroup->holderNode);
     RSVP_Free(outSubGroupRef, local);
     return RSVP_OK;
 }

@@ -55,13 +55,19 @@ void RSVP_UncountPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         ChangePsbCounts(psb, false, local);
 }
 
+void RSVP_HA_IncPsbCntOnIngress(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    if (psb->LsrRole == RSVP_LSR_INGRESS && Mark(psb, RSVP_COUNTED_INGRESS, true))
+        RSVP_CountUp(local->model.ingressPsbCount);
+}
+
 uint32_t RSVP_IncPsbCntOnIngress(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, local}))
         return RSVP_ERR;
-    if (psb->LsrRole != RSVP_LSR_INGRESS || !Mark(psb, RSVP_COUNTED_INGRESS, true))
+    if (psb->LsrRole != RSVP_LSR_INGRESS || (psb->countMarks & RSVP_COUNTED_INGRESS) != 0)
         return RSVP_OK;
-    RSVP_CountUp(local->model.ingressPsbCount);
+    RSVP_HA_IncPsbCntOnIngress(psb, local);
     RSVP_TryAddFixDixPeer(local->LsrId, local);
     return RSVP_OK;
 }

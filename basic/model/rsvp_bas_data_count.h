@@ -9,6 +9,7 @@ void RSVP_UncountPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
 // An ingress PSB also decides whether this router offers its diagnosis service; nothing for others.
 uint32_t RSVP_IncPsbCntOnIngress(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+void RSVP_HA_IncPsbCntOnIngress(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local); // only counts: for the standby
 uint32_t RSVP_DecPsbCntOnIngress(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
 // A PSB whose LSP is up here: in the numbers of the node, the incoming interface and the instance. The alarms on them

@@ -25,6 +25,7 @@ RSVP_LSP_NODE_S *RSVP_GetLspNode(RSVP_SESSIONENTRY_S *session, uint16_t lspId, R
 RSVP_LSP_NODE_S *RSVP_FindLspNode(const RSVP_S2L_LEAF_KEY_S *key, RSVP_LOCAL_DATA_S *local); // of the LSP that it names
 // Deletes the node when it is empty and unreferenced, and its session when nothing else is in it.
 uint32_t RSVP_DeleteLspNode(RSVP_LSP_NODE_S **lspRef, RSVP_LOCAL_DATA_S *local);
+void RSVP_FreeLspObjects(RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local); // that it owns a record of
 uint32_t RSVP_IncReferenceToLspNode(RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local);
 // The node may be gone afterwards.
 uint32_t RSVP_DecReferenceToLspNode(RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local);

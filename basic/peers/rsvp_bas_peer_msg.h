@@ -117,11 +117,11 @@ inline RSVP_PEER_MSG_HEAD_S RSVP_PeerMsgHead(const uint8_t *msg)
     return head;
 }
 
-// Runs a field list of up to 96 bytes over a value that may be shorter: what is missing reads as zeros.
+// Runs a field list of up to 160 bytes over a value that may be shorter: what is missing reads as zeros.
 //   RSVP_ReadPadded(tlv.value, [&](auto &io) { RSVP_WireP2pLspKey(io, key); });
 void RSVP_ReadPadded(const RSVP_READER_S &value, auto fields)
 {
-    uint8_t padded[96] = {};
+    uint8_t padded[160] = {};
     if (size_t size = RSVP_Left(value); size != 0)
         std::memcpy(padded, value.next, size < sizeof(padded) ? size : sizeof(padded));
     RSVP_READER_S io{padded, padded + sizeof(padded), true};

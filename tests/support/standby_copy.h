@@ -1,0 +1,22 @@
+// What the standby of a lab router holds of its master's LSPs.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "include/rsvp_fwd.h"
+#include "include/rsvp_type_key.h"
+#include "lab/lab.h"
+
+// The LSPs that a master tells its standby of, in the order of their keys.
+std::vector<RSVP_PSB_S *> ConnectedPsbs(RSVP_LOCAL_DATA_S *local);
+
+// One message with these LSPs, as the master of the instance writes them.
+Bytes BackupMessage(RSVP_LOCAL_DATA_S *master, const std::vector<RSVP_PSB_S *> &psbs, uint8_t messageType = 1);
+uint32_t Apply(Component &standby, const Bytes &message);
+
+// Hands every LSP of the master over, without a channel.
+void HandOverLsps(LabRouter &router);
+
+// Empty when both copies have the same LSPs, write the same of each, and would send the same packets for it. Otherwise
+// a line for each difference: "LSP 1/1 20.22 +64: 0005 0007".
+std::string CompareCopies(LabRouter &router);
