@@ -48,9 +48,66 @@ struct RSVP_DIX_MSG_LIMIT_S {
     uint32_t window; // seconds
 };
 
-// Times of a captured packet in the socket service, as it reports them.
-struct RSVP_CAP_TIME_S {
-    uint32_t words[3];
+// A per-LSP record that waits until its ingress can be reached.
+struct RSVP_DIAG_INFO_MSG_ENTRY_S {
+    DLL_NODE listNode; // of its peer
+    uint8_t *buffer;   // owned
+    uint32_t length;
+};
+
+// A capture result in one word: direction, kind of message, what was found.
+inline constexpr uint32_t RSVP_CAPRESULT_SENT = 0x80000000;
+inline constexpr uint32_t RSVP_CAPRESULT_MSG_SHIFT = 24; // RSVP_CAPMSG_
+inline constexpr uint32_t RSVP_CAPRESULT_MASK = 0x00FFFFFF;
+enum : uint32_t {
+    RSVP_CAPRESULT_NONE = 0,
+    RSVP_CAPRESULT_DISCARDED = 1, // by the socket service
+    RSVP_CAPRESULT_PROCESSED = 2,
+    RSVP_CAPRESULT_NOTHING = 7, // no packet of the LSP was seen
+    RSVP_CAPRESULT_OVERFLOW = 8,
+};
+
+// What the socket service has recorded of an LSP's packets. A 'result' of 0: there is none.
+struct RSVP_CAP_RESULT_S {
+    uint32_t result;
+    uint32_t stayTime;
+    uint32_t sockError;
+    uint32_t sockSubError;
+    uint32_t sockComponent;
+    uint32_t recentErrPkt; // 1: this router has lately refused a packet
+    Systime times[4];      // as the service reports them: second station in and out, first in and out
+};
+
+struct RSVP_DIAG_LSP_STATE_S { // an LSP as the reporting router sees it
+    uint32_t lsrId;
+    uint8_t role;  // RSVP_LSR_INGRESS in the ingress's own report, otherwise 0
+    uint8_t state; // 2 up, 3 was up; never up: 0 in the ingress's own report, otherwise 1
+};
+
+inline constexpr uint32_t RSVP_CAUSE_PATH_LOOP = 0x05000003;
+inline constexpr uint32_t RSVP_CAUSE_NO_ROUTE = 0x05000006;
+inline constexpr uint32_t RSVP_CAUSE_RESV_LOOP = 0x05010004;
+inline constexpr uint32_t RSVP_CAUSE_HELLO_TIMEOUT = 0x05020005;
+inline constexpr uint32_t RSVP_CAUSE_PATH_TIMEOUT = 0x05030001;
+inline constexpr uint32_t RSVP_CAUSE_RESV_TIMEOUT = 0x05030002;
+inline constexpr uint32_t RSVP_CAUSE_CREATE_TIMEOUT = 0x05030003;
+inline constexpr uint32_t RSVP_CAUSE_AUTH = 0x05060001;
+
+// Why an LSP failed: logged, and reported to the tunnel manager of its ingress.
+struct RSVP_ROOT_CAUSE_S {
+    uint32_t kind;       // RSVP_CAUSE_, or the code of a down reason
+    uint8_t adapterType; // of the diagnosis under way at the ingress
+    uint8_t modifyType;  // the same
+    uint8_t isFlap;      // 0: the LSP was being set up
+    uint32_t lsrId;      // of the router that found it
+    Systime time;
+    uint32_t address;   // that the cause names: a hop, a neighbour, an interface
+    uint32_t extraCode; // of path computation; the local address for RSVP_CAUSE_AUTH
+    RSVP_S2L_LEAF_KEY_S key;
+    uint32_t *hops; // owned; see RSVP_FreeRootCause
+    uint32_t hopCount;
+    RSVP_CAP_RESULT_S capture;
+    RSVP_DIAG_LSP_STATE_S lspState; // lsrId 0: none
 };
 
 struct RSVP_CAP_TIMEOUT_KEY_S {
@@ -69,7 +126,7 @@ struct RSVP_CAP_TIMEOUT_ENTRY_S {
     uint8_t ucRecentErrPkt;                         // 1: a packet was refused in the 600 seconds before the end
     RSVP_S2L_LEAF_KEY_S *pstLspKeys;                // owned; LSPs of a lost neighbour to report to, at most 10
     uint32_t uiLspKeyNum;
-    uint32_t uiResult;
+    uint32_t uiResult; // RSVP_CAPRESULT_
     uint32_t uiMaxStayTime;
     uint32_t auiSockResult[3];
     Systime stTimeOutSysTime;
@@ -77,7 +134,7 @@ struct RSVP_CAP_TIMEOUT_ENTRY_S {
     uint32_t uiLocalAddr;
     uint32_t uiRemoteAddr;
     uint32_t uiResultBase; // added to the result at the end
-    RSVP_CAP_TIME_S astPktTime[4];
+    Systime astPktTime[4];
 };
 
 struct RSVP_CAP_SREFRESH_KEY_S {
@@ -131,7 +188,7 @@ struct RSVP_CAP_PKT_ENTRY_S {
     uint32_t uiResult;
     uint32_t auiSockResult[3];
     uint32_t uiStayTime;
-    RSVP_CAP_TIME_S astPktTime[4];
+    Systime astPktTime[4];
     uint32_t uiFilterSrc; // 0: any
     uint32_t uiFilterDst;
 };
@@ -176,8 +233,8 @@ struct RSVP_ORLU_INFO_S {
     RSVP_TREE_S<RSVP_CAP_TIMEOUT_ENTRY_S, RSVP_CAP_TIMEOUT_KEY_S> timeoutTree;
     RSVP_TREE_S<RSVP_CAP_PKT_ENTRY_S, RSVP_CAP_PKT_KEY_S> capPktTree;
     RSVP_TREE_S<RSVP_CAP_SOCK_ENTRY_S, RSVP_CAP_SOCK_KEY_S> capSockTree;
-    TimerId captureTimer;          // slot 76
-    RSVP_CAP_TIME_S inSockTime[4]; // of the packet that is being taken in
+    TimerId captureTimer;  // slot 76
+    Systime inSockTime[4]; // of the packet that is being taken in
 
     // LSP under diagnosis at this ingress, as the tunnel manager asked
     RSVP_S2L_LEAF_KEY_S diagLspKey;

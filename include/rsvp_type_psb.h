@@ -53,6 +53,7 @@ enum : uint8_t { // countMarks: see rsvp_bas_data_count.h
 };
 
 inline constexpr uint8_t RSVP_CREATED_BY_PLR = 2;     // isOverBypass
+inline constexpr uint8_t RSVP_ORLU_ABLE = 0x01;       // OrluAbility: the ingress takes root causes
 inline constexpr uint8_t RSVP_ORLU_DIAGNOSING = 0x02; // OrluAbility
 inline constexpr uint8_t RSVP_ORLU_LEFT_OUT = 0x01;   // orluFlags, and orluControl of a Path
 
@@ -181,7 +182,7 @@ struct RSVP_PSB_S {
     uint32_t pathCheckRight;
     uint8_t CrcCompatibleFlag;
     uint8_t servicePriority; // ingress: from the tunnel manager
-    uint8_t OrluAbility;     // 0x02 while a diagnosis runs
+    uint8_t OrluAbility;     // RSVP_ORLU_ABLE, RSVP_ORLU_DIAGNOSING; from the ingress
     uint8_t orluFlags;       // 0x01: the Path goes without the ability object
     uint8_t trackSource;     // 1 when upstream can trace packets
 

@@ -567,12 +567,82 @@ void TunnelManager::EndBatch()
         FailUnreported(lsp, leaf);
 }
 
+// Root causes
+
+std::string RootCause::Text() const
+{
+    char head[32];
+    snprintf(head, sizeof(head), "%08x %s", kind, isFlap ? "flap" : "set-up");
+    std::string text = std::string(head) + " tunnel " + std::to_string(lsp.tunnel) + " at " + AddressText(router) +
+                       ": " + AddressText(address);
+    if (extra != 0)
+        text += " extra " + AddressText(extra);
+    for (const uint32_t hop : hops)
+        text += (hop == hops.front() ? " hops " : ",") + AddressText(hop);
+    if (capture) {
+        snprintf(head, sizeof(head), " capture %08x", capture->result);
+        text += head;
+    }
+    return text;
+}
+
+std::string TunnelManager::TakeCauses()
+{
+    std::string text;
+    for (const RootCause &cause : std::exchange(causes, {}))
+        text += cause.Text() + "\n";
+    return text;
+}
+
+void TunnelManager::TakeCause(const Tlv &tlv)
+{
+    constexpr size_t kKey = 12;
+    constexpr size_t kFixed = 64;
+    constexpr uint16_t kTlvHops = 6;
+    constexpr uint16_t kTlvCapture = 75;
+    constexpr uint16_t kTlvState = 76;
+    if (tlv.value.size() < kFixed || tlv.U32(48) != tlv.U32(4)) {
+        home.report("a root cause of " + std::to_string(tlv.value.size()) + " bytes");
+        return;
+    }
+    const auto time = tlv.value.subspan(52, 12);
+    RootCause cause{.kind = tlv.U32(4),
+                    .router = tlv.U32(40),
+                    .address = tlv.U32(44),
+                    .extra = tlv.U32(8),
+                    .isFlap = tlv.U8(2) != 0,
+                    .adapterType = tlv.U8(0),
+                    .modifyType = tlv.U8(1),
+                    .lsp = LspIn({0, tlv.value.subspan(kKey, 28)}),
+                    .time = {time.begin(), time.end()}};
+    if (const std::optional<Tlv> capture = tlv.Find(kTlvCapture, kFixed)) {
+        const auto times = capture->value.subspan(24);
+        cause.capture = {capture->U32(0),
+                         capture->U32(4),
+                         capture->U32(8),
+                         capture->U32(12),
+                         capture->U32(16),
+                         capture->U32(20),
+                         {times.begin(), times.end()}};
+    }
+    if (const std::optional<Tlv> state = tlv.Find(kTlvState, kFixed))
+        cause.state = {state->U32(0), state->U8(4), state->U8(5)};
+    if (const std::optional<Tlv> hops = tlv.Find(kTlvHops, kFixed))
+        for (const Tlv &hop : HopsOf(*hops))
+            cause.hops.push_back(hop.U32(8));
+    causes.push_back(cause);
+}
+
 void TunnelManager::Serve(const Bytes &request)
 {
     switch (TypeOf(request)) {
     case kReport:
         for (const Tlv &tlv : TlvsOf(request))
             TakeReport(tlv);
+        break;
+    case kDiagnosis:
+        for (const Tlv &tlv : TlvsOf(request))
+            TakeCause(tlv);
         break;
     case kBind:
         Send(Accept(request, bypasses.Bind(TlvsOf(request), NumberOf(request))));

@@ -76,6 +76,38 @@ struct TunnelReport {
     Tlv RecordedRoute() const;                            // of a Resv report; empty when it has none
 };
 
+// Why an LSP of this ingress failed, as some router on its path has found out.
+struct RootCause {
+    struct Capture { // what the socket service has recorded of its packets
+        uint32_t result;
+        uint32_t stayTime;
+        uint32_t error;
+        uint32_t subError;
+        uint32_t component;
+        uint32_t recentError;
+        Bytes times;
+    };
+    struct State {
+        uint32_t router;
+        uint8_t role;
+        uint8_t state;
+    };
+    uint32_t kind;
+    uint32_t router; // that has found it
+    uint32_t address;
+    uint32_t extra;
+    bool isFlap; // the LSP was up; otherwise it was being set up
+    uint8_t adapterType;
+    uint8_t modifyType;
+    Lsp lsp;
+    Bytes time;
+    std::optional<Capture> capture;
+    std::optional<State> state;
+    std::vector<uint32_t> hops;
+
+    std::string Text() const; // "05080007 flap tunnel 1 at 3.3.3.3: 10.0.3.1"
+};
+
 class TunnelManager : public StandIn
 {
   public:
@@ -143,6 +175,8 @@ class TunnelManager : public StandIn
     size_t EgressCount() const { return ending.size(); } // of the LSPs and leaves that end here
     std::string LastError(const Lsp &lsp) const;         // "PathErr 24/5"; empty: none
     const std::vector<TunnelReport> &Reports() const { return reports; }
+    const std::vector<RootCause> &Causes() const { return causes; }
+    std::string TakeCauses();                                  // their texts, a line each; those so far are forgotten
     std::vector<uint32_t> RecordedRoute(const Lsp &lsp) const; // the addresses of its last Resv report
     std::string RecordedProtection(const Lsp &lsp) const;      // "10.0.2.1 0x09": those with flags of RFC 4090 4.4
     size_t Restated() const { return restated; }               // LSPs in the instance's last batch
@@ -184,6 +218,7 @@ class TunnelManager : public StandIn
     void SendDelete(const Lsp &lsp);
     void FillWindow();
     void TakeReport(const Tlv &tlv);
+    void TakeCause(const Tlv &tlv);
     void SettleLsp(const TunnelReport &report, bool isUp);
     void Fail(const Lsp &lsp);
     void FailUnreported(const Lsp &lsp, uint32_t leaf);
@@ -221,6 +256,7 @@ class TunnelManager : public StandIn
     std::map<Lsp, std::string> errors;
     std::set<Lsp> replacing; // LSPs that take the place of the one before them
     std::vector<TunnelReport> reports;
+    std::vector<RootCause> causes;
     size_t upCount = 0;
     size_t failureCount = 0;
     size_t unsettled = 0;

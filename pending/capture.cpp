@@ -179,3 +179,8 @@ uint32_t RSVP_StartTrkSrcAbilityRefreshTimer(const RSVP_PSB_NBR_NODE_S *, const 
 }
 
 void RSVP_ProcTrkSrcAbilityChangeForIf(RSVP_IFENTRY_S *, RSVP_LOCAL_DATA_S *) {}
+
+uint32_t RSVP_ProcLocalTrkSrcAbilityChangeForPsb(RSVP_PSB_S *, uint32_t, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_OK; // the ability is never announced
+}

@@ -1,6 +1,6 @@
 #include "scheduler/rsvp_sch_cm.h"
 
-#include "basic/distributed/rsvp_bas_dix.h"
+#include "basic/distributed/rsvp_bas_mmgr_dix.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/peers/rsvp_bas_cm.h"
 #include "basic/socket/rsvp_bas_socket.h"

@@ -7,6 +7,7 @@
 #include "basic/capture/rsvp_bas_pktcap.h"
 #include "basic/capture/rsvp_bas_tracksource.h"
 #include "basic/distributed/rsvp_bas_dix.h"
+#include "basic/distributed/rsvp_bas_dix_send.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/interface/rsvp_bas_ifslot.h"
 #include "basic/interface/rsvp_bas_offif.h"

@@ -29,6 +29,8 @@ void RSVP_FillTrackSourceAbilityInDetour(const RSVP_COMM_MSG_S *msg, RSVP_PSB_NB
 uint32_t RSVP_FormPktTrkSrcAbilityInPathMsg(const RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_FormPktTrkSrcAbilityInDetourPathMsg(const RSVP_PSB_S *psb, RSVP_COMM_MSG_S *msg,
                                                   const RSVP_PSB_NBR_NODE_S *downNode, RSVP_LOCAL_DATA_S *local);
+// What this router can do has changed. With 'sendsPath' 1 the Path goes out again, if it says anything else now.
+uint32_t RSVP_ProcLocalTrkSrcAbilityChangeForPsb(RSVP_PSB_S *psb, uint32_t sendsPath, RSVP_LOCAL_DATA_S *local);
 inline constexpr uint32_t RSVP_TRKSRC_ERR_TAKEN = 10; // the PathErr refused that object and needs no further handling
 uint32_t RSVP_ProcPrivateObjPathErrMsg(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 

@@ -1,27 +1,38 @@
-// Diagnosis messages to and from remote routers.
+// Remote routers that diagnosis information is exchanged with. The remote peer exchange carries data to a router once
+// the service of this component has been advertised there. Ordinary peers are made when there is something to tell an
+// ingress, and go as soon as it is told. The fixed peer is this router itself: while that exists, others can reach it.
+// All of them live in the diagnosis block, without which nothing is done.
 #pragma once
 #include "include/rsvp_fwd.h"
 
-// Withdraws the service that a remote router was offered.
-uint32_t RSVP_DelDixPeer(const RSVP_DIX_PEER_KEY_S *key, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_DestroyMsgSendListInPeer(RSVP_DIX_PEER_S *peer, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcDixMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local);
 int32_t RSVP_Compare_DixPeer(const RSVP_DIX_PEER_KEY_S *a, const RSVP_DIX_PEER_KEY_S *b);
+RSVP_DIX_PEER_S *RSVP_GetDixPeer(const RSVP_DIX_PEER_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+// Finds or creates. Null when the exchange takes no request.
+RSVP_DIX_PEER_S *RSVP_AddDixPeer(const RSVP_DIX_PEER_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+// Withdraws the service; the peer goes with the answer.
+uint32_t RSVP_DelDixPeer(const RSVP_DIX_PEER_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+// The exchange has gone, and with it all that it was asked for.
+void RSVP_ForgetDixPeers(RSVP_LOCAL_DATA_S *local);
 
-// Tells the ingress why the LSP went down, as the block has recorded it.
-uint32_t RSVP_SendDixRootCauseForDownReason(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
-
-// The record names a component of type 2047, or nothing is done.
-uint32_t RSVP_ProcDixPidAdd(const RSVP_DEPLOY_REC_S *record, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcDixDelete(const RSVP_DEPLOY_REC_S *record, RSVP_LOCAL_DATA_S *local);
-// The service that this router offers under its LSR-ID while it is ingress of an LSP.
+// The fixed peer, while this router is master and ingress of an LSP, and diagnosis is on. It goes 3 minutes after the
+// last of these LSPs.
 void RSVP_TryAddFixDixPeer(uint32_t lsrId, RSVP_LOCAL_DATA_S *local);
 void RSVP_TryDelFixDixPeer(uint32_t lsrId, RSVP_LOCAL_DATA_S *local);
-void RSVP_RefreshOrluAbilityWhenSlave2Master(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcLsrIDChanged(uint32_t oldLsrId, uint32_t newLsrId, RSVP_LOCAL_DATA_S *local);
 
-// Diagnosis was switched on (1) or off (0).
-void RSVP_ProcOrluAbilityChange(uint32_t ability, RSVP_LOCAL_DATA_S *local);
-// Sends an encoded root cause to the ingress; 'data' stays the caller's.
-uint32_t RSVP_SendDiagInfoToPeer(const RSVP_DIX_PEER_KEY_S *peer, const RSVP_S2L_LEAF_KEY_S *key, const uint8_t *data,
-                                 uint32_t length, RSVP_LOCAL_DATA_S *local);
+enum : uint32_t { // what the exchange reports of a peer
+    RSVP_DIXEV_ADDED = 1,
+    RSVP_DIXEV_ADD_REFUSED = 2,
+    RSVP_DIXEV_DELETED = 3,
+    RSVP_DIXEV_AVAILABLE = 4,
+    RSVP_DIXEV_UNAVAILABLE = 5,
+};
+uint32_t RSVP_ProcDixPeerServiceState(const RSVP_DIX_PEER_KEY_S *key, uint32_t event, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcAddDixPeerAck(const RSVP_DIX_PEER_KEY_S *key, uint32_t event, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcDelDixPeerAck(const RSVP_DIX_PEER_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcDixServiceAvail(const RSVP_DIX_PEER_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcDixServiceUnAvail(const RSVP_DIX_PEER_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+
+// Expiries
+uint32_t RSVP_ProDelFixDixPeerTimer(void *param, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProScanDixPeerTimer(void *param, RSVP_LOCAL_DATA_S *local);

@@ -1,6 +1,6 @@
 #include "basic/model/rsvp_bas_data_reason.h"
 
-#include "basic/distributed/rsvp_bas_dix.h"
+#include "basic/distributed/rsvp_bas_dix_cause.h"
 #include "basic/maintain/rsvp_bas_healtherr.h"
 #include "core/config/rsvp_cor_cfg.h"
 #include "include/rsvp_log.h"

@@ -6,6 +6,7 @@
 #include "basic/interface/rsvp_bas_ifm.h"
 #include "basic/maintain/rsvp_bas_fm.h"
 #include "basic/peers/rsvp_bas_cm.h"
+#include "core/distributed/rsvp_cor_dix_ability.h"
 #include "core/interface/rsvp_cor_if_lib.h"
 #include "include/rsvp_config_record.h"
 #include "include/rsvp_log.h"

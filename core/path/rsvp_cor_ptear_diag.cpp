@@ -1,13 +1,12 @@
 #include "core/path/rsvp_cor_ptear_diag.h"
 
-#include "basic/distributed/rsvp_bas_dix.h"
 #include "basic/distributed/rsvp_bas_dix_cause.h"
+#include "basic/distributed/rsvp_bas_dix_encode.h"
+#include "basic/distributed/rsvp_bas_dix_send.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_route.h"
-#include "basic/tunnel/rsvp_bas_encdec_temrsvpi_diag.h"
-#include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_type_nbr.h"
@@ -61,15 +60,15 @@ static void ReportToTem(const RSVP_PSB_S *psb, const uint32_t *chain, uint32_t c
 {
     enum : uint8_t { NEVER_UP = 0, UP = 2, WAS_UP = 3 };
     uint8_t state = RSVP_IsFullyConnected(psb) ? UP : psb->upTime != 0 ? WAS_UP : NEVER_UP;
-    const RSVP_DIAG_LSP_STATE_S lsp{local->LsrId, RSVP_LSR_INGRESS, state, psb->leafKey};
+    const RSVP_DIAG_LSP_STATE_S lsp{local->LsrId, RSVP_LSR_INGRESS, state};
     Systime now{};
     QOD_SystimeGet(&now);
     RSVP_ROOT_CAUSE_S cause{};
-    RSVP_TEM_DIAG_REPORT_S report{};
-    if (RSVP_FillRootCauseForDiagRroMsg(&cause, &now, &lsp, chain, count, local) == RSVP_OK &&
-        RSVP_FillDiagMsgPara(&cause, &report, local) == RSVP_OK)
-        RSVP_ReliableSendTemDiagReportMsg(&report, local);
-    RSVP_MmgrFreeDiagReportInnerMem(&report, local);
+    if (RSVP_FillRootCauseForDiagRroMsg(&cause, &now, &lsp, chain, count, local) != RSVP_OK)
+        return;
+    cause.key = psb->leafKey;
+    RSVP_ReportRootCause(&cause, local);
+    RSVP_FreeRootCause(&cause, local);
 }
 
 static void ReportToIngress(const RSVP_PSB_S *psb, const uint32_t *chain, uint32_t count, RSVP_LOCAL_DATA_S *local)

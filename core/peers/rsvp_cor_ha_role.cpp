@@ -1,6 +1,5 @@
 #include "core/peers/rsvp_cor_ha_role.h"
 
-#include "basic/distributed/rsvp_bas_dix.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/maintain/rsvp_bas_fm.h"
 #include "basic/maintain/rsvp_bas_fm_conflict.h"
@@ -14,6 +13,7 @@
 #include "core/backup/rsvp_cor_ha_aging.h"
 #include "core/bypass/rsvp_cor_frr_bypass.h"
 #include "core/bypass/rsvp_cor_frr_timer.h"
+#include "core/distributed/rsvp_cor_dix_ability.h"
 #include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/lsp/rsvp_cor_lsp_bkgd.h"
 #include "core/peers/rsvp_cor_ha.h"

@@ -401,7 +401,7 @@ uint32_t RSVP_HA_ProcDixStatus(const HAF_PARTNER_S *partner, RSVP_LOCAL_DATA_S *
     StoreStatus(partner, &dix);
     if (partner->status != RSVP_PEER_AVAILABLE) {
         MarkDownAndReset(dix.inst, local);
-        RSVP_TryDelFixDixPeer(local->LsrId, local);
+        RSVP_ForgetDixPeers(local);
         return RSVP_OK;
     }
     MarkUp(dix.inst, local);

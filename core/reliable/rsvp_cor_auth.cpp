@@ -261,6 +261,29 @@ static uint32_t CalcByKey(const RSVP_CFG_AUTH_S *auth, const uint8_t *message, u
     return RSVP_CalcByHmacMd5(message, length, key.text, static_cast<uint32_t>(std::strlen(key.text)), digest, local);
 }
 
+uint32_t RSVP_CalcDigestOver(const RSVP_CFG_AUTH_S *auth, const uint8_t *message, uint32_t length, uint8_t *digest,
+                             RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({auth, message, digest, local}))
+        return RSVP_ERR;
+    switch (auth->mode) {
+    case RSVP_AUTH_MODE_KEY:
+        return CalcByKey(auth, message, length, digest, local);
+    case RSVP_AUTH_MODE_KEYCHAIN:
+        return RSVP_KeyChComputeMac(message, length, auth->keychainId, digest, local);
+    default:
+        return RSVP_ERR;
+    }
+}
+
+bool RSVP_IsSameDigest(const uint8_t *a, const uint8_t *b, uint32_t length)
+{
+    volatile uint8_t difference = 0;
+    for (uint32_t i = 0; i < length; i++)
+        difference = static_cast<uint8_t>(difference | (a[i] ^ b[i]));
+    return difference == 0;
+}
+
 uint32_t RSVP_CalcDigest(const RSVP_CFG_AUTH_S *auth, const RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({auth, pkt, local}) || RSVP_AnyNull({pkt->pucPkt}))
@@ -274,11 +297,7 @@ uint32_t RSVP_CalcDigest(const RSVP_CFG_AUTH_S *auth, const RSVP_PKT_INFO_S *pkt
     const auto length = static_cast<uint32_t>(pkt->usPktLen - pkt->usIpHdrLen);
     std::fill_n(message + RSVP_DIGEST_AT, digestLength, uint8_t{0});
     uint8_t digest[RSVP_DIGEST_MAX] = {};
-    uint32_t ret = RSVP_ERR;
-    if (auth->mode == RSVP_AUTH_MODE_KEY)
-        ret = CalcByKey(auth, message, length, digest, local);
-    else if (auth->mode == RSVP_AUTH_MODE_KEYCHAIN)
-        ret = RSVP_KeyChComputeMac(message, length, auth->keychainId, digest, local);
+    const uint32_t ret = RSVP_CalcDigestOver(auth, message, length, digest, local);
     if (ret == RSVP_OK)
         std::copy_n(digest, digestLength, message + RSVP_DIGEST_AT);
     return ret;

@@ -37,6 +37,10 @@ uint32_t RSVP_GetAuthDigstLen(const RSVP_CFG_AUTH_S *auth, RSVP_LOCAL_DATA_S *lo
 uint32_t RSVP_CalcDigest(const RSVP_CFG_AUTH_S *auth, const RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local);
 
 // The digests alone
+// By whatever is configured: RSVP_GetAuthDigstLen bytes into 'digest', which has room for RSVP_DIGEST_MAX.
+uint32_t RSVP_CalcDigestOver(const RSVP_CFG_AUTH_S *auth, const uint8_t *message, uint32_t length, uint8_t *digest,
+                             RSVP_LOCAL_DATA_S *local);
+bool RSVP_IsSameDigest(const uint8_t *a, const uint8_t *b, uint32_t length); // takes the same time for all differences
 uint32_t RSVP_CalcByHmacMd5(const uint8_t *message, uint32_t length, const char *key, uint32_t keyLength,
                             uint8_t *digest,
                             RSVP_LOCAL_DATA_S *local); // 16 bytes
