@@ -76,7 +76,8 @@ enum RSVP_JOB_KIND : uint32_t {
     RSVP_JOB_MICRO_CAR = 86,
     RSVP_JOB_RECOVER_ALARM = 87,
     RSVP_JOB_CRC_CLASSNUM = 88,
-    RSVP_JOB_KINDS = 89,
+    RSVP_JOB_TRKSRC_SEARCH = 89,
+    RSVP_JOB_KINDS = 90,
 };
 
 enum RSVP_JOB_TREE : uint32_t { // how a job is found again: one job per kind and key

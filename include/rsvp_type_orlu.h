@@ -110,8 +110,14 @@ struct RSVP_ROOT_CAUSE_S {
     RSVP_DIAG_LSP_STATE_S lspState; // lsrId 0: none
 };
 
+enum : uint8_t {              // kinds of states that can time out
+    RSVP_CAPTIMEOUT_PATH = 1, // receive caches
+    RSVP_CAPTIMEOUT_RESV = 2,
+    RSVP_CAPTIMEOUT_HELLO = 3,  // a hello session
+    RSVP_CAPTIMEOUT_CREATE = 4, // the set-up of an ingress LSP
+};
 struct RSVP_CAP_TIMEOUT_KEY_S {
-    uint8_t ucType; // 1 path receive cache, 2 resv receive cache, 3 hello session, 4 creation of an ingress LSP
+    uint8_t ucType; // RSVP_CAPTIMEOUT_
     union {
         RSVP_S2L_LEAF_KEY_S stLspKey;
         RSVP_NBR_KEY_S stNbrKey; // type 3
@@ -234,7 +240,7 @@ struct RSVP_ORLU_INFO_S {
     RSVP_TREE_S<RSVP_CAP_PKT_ENTRY_S, RSVP_CAP_PKT_KEY_S> capPktTree;
     RSVP_TREE_S<RSVP_CAP_SOCK_ENTRY_S, RSVP_CAP_SOCK_KEY_S> capSockTree;
     TimerId captureTimer;  // slot 76
-    Systime inSockTime[4]; // of the packet that is being taken in
+    uint32_t captureDepth; // operations on these records that are under way
 
     // LSP under diagnosis at this ingress, as the tunnel manager asked
     RSVP_S2L_LEAF_KEY_S diagLspKey;

@@ -19,6 +19,7 @@ enum : uint16_t {
     kTlvLeaf = 36,
     kTlvUpdate = 39,
     kTlvRestated = 43,
+    kTlvDropped = 188,
     kTlvClassTypes = 65,
     kTlvDeleteLeaf = 66,
     kTlvGmplsKey = 72,
@@ -262,6 +263,7 @@ void LabelController::Serve(const Bytes &request)
         case kTlvDeleteLeaf:  DeleteLeaf(tlv); break;
         case kTlvFastReroute: Protect(tlv); break;
         case kTlvRestated:    Restate(tlv); break;
+        case kTlvDropped:     replies.Tlv(tlv); FollowTrace(tlv); break;
         default:              break;
         }
         // clang-format on
@@ -272,7 +274,8 @@ void LabelController::Serve(const Bytes &request)
     }
     if (type == kBatchEnd)
         EndBatch();
-    if (type == kReserve || type == kConnect || type == kBatchBegin || type == kBatchEnd)
+    if (type == kReserve || type == kConnect || type == kBatchBegin || type == kBatchEnd ||
+        (type == kNotify && !replies.bytes.empty()))
         Send(Accept(request, replies));
     if (onServed)
         onServed();
@@ -459,6 +462,30 @@ void LabelController::Preempt(const Lsp &tree, uint32_t ifIndex)
         .U32(tree.sender)
         .U32(tree.sender);
     Send(Message(kPreempt, ++lastPreemption, Fields().Tlv(kTlvPreemptTree, list)));
+}
+
+void LabelController::ReportDrop(const Lsp &lsp)
+{
+    const CrossConnect *xc = Find(lsp);
+    if (!xc || xc->ins.empty())
+        return; // it begins here
+    Fields drop;
+    drop.U16(1).Zeros(2).U32(lsp.destination).U16(lsp.id).U16(lsp.tunnel).U32(lsp.sender).U32(lsp.sender).U32(0);
+    drop.U32(xc->ins[0].label).U32(xc->ins[0].ifIndex).Zeros(12).U32(Pid()).U32(1).U32(home.router.node.routerId);
+    Ask(kNotify, Fields().Tlv(kTlvDropped, drop.Zeros(8)));
+}
+
+// The packets that arrived downstream with this label have come here with another.
+void LabelController::FollowTrace(const Tlv &trace)
+{
+    const uint32_t label = trace.U32(24);
+    const uint32_t nextHop = trace.U32(56);
+    for (const auto &[key, xc] : table)
+        for (const OutSegment &out : xc.outs)
+            if (out.label == label && out.nextHop == nextHop) {
+                ReportDrop(key.lsp);
+                return;
+            }
 }
 
 size_t LabelController::LeafCount(const Lsp &tree) const

@@ -82,6 +82,10 @@ class LabelController : public StandIn
     void Preempt(const Lsp &lsp);
     void Preempt(const Lsp &tree, uint32_t ifIndex); // its leaves behind that interface
 
+    // Labelled packets of the LSP are dropped here. The instance traces them upstream, where its neighbours ask their
+    // own label controllers.
+    void ReportDrop(const Lsp &lsp);
+
     std::function<void()> onServed; // after each message of the instance
 
     const Table &CrossConnects() const { return table; }
@@ -110,6 +114,7 @@ class LabelController : public StandIn
     void DeleteLeaf(const Tlv &request);
     void Protect(const Tlv &request);
     void Restate(const Tlv &request);
+    void FollowTrace(const Tlv &trace);
     void EndBatch();
 
     uint32_t NewLabel();

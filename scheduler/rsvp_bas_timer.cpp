@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "basic/capture/rsvp_bas_pktcap.h"
+#include "basic/capture/rsvp_bas_pktcap_event.h"
 #include "basic/cspf/rsvp_bas_mmgr_cspf.h"
 #include "basic/model/rsvp_bas_tool.h"
 #include "basic/peers/rsvp_bas_cm.h"

@@ -77,7 +77,8 @@
     ROW(DISABLE_DETOURS,         PLAIN, RSVP_BkdgDisableAllDetourLsp) \
     ROW(MICRO_CAR,               PLAIN, RSVP_BkgdProcMicroCarCapabilityJob) \
     ROW(RECOVER_ALARM,           PLAIN, RSVP_BkdgRecoverAlarm) \
-    ROW(CRC_CLASSNUM,            PLAIN, RSVP_BkdgRefreshPathForCrcClassnumJob)
+    ROW(CRC_CLASSNUM,            PLAIN, RSVP_BkdgRefreshPathForCrcClassnumJob) \
+    ROW(TRKSRC_SEARCH,           PLAIN, RSVP_BkgdFindTrackSourcePsb)
 // clang-format on
 
 // The handlers stand with their features. Weak: the row of a feature that is not built in is empty.

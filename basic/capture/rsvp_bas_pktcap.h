@@ -1,45 +1,51 @@
-// Packets captured for LSPs that are about to time out.
+// Records of packet capture. When a state is about to time out, the socket service is asked to record the packets that
+// would have refreshed it; what it has seen tells why they did not arrive.
+//
+//   time-out entry    a state that is about to time out; 10 at most
+//   capture entry     one kind of packet that would refresh it; goes to the end with its time-out entry
+//   capture socket    where the service records, for all capture entries that need the same socket and direction
+//
+// rsvp_bas_pktcap_event makes and ends them, rsvp_bas_pktcap_sock speaks with the socket service, and
+// rsvp_bas_pktcap_proc reads its results. All of them live in the diagnosis block.
 #pragma once
 #include "include/rsvp_fwd.h"
 
+struct RSVP_CAP_TIMEOUT_ENTRY_S;
+struct RSVP_CAP_SREFRESH_KEY_S;
+
 int32_t RSVP_Compare_CapTimeOutKey(const RSVP_CAP_TIMEOUT_KEY_S *a, const RSVP_CAP_TIMEOUT_KEY_S *b);
+int32_t RSVP_Compare_CapPktSrefreshMsgKey(const RSVP_CAP_SREFRESH_KEY_S *a, const RSVP_CAP_SREFRESH_KEY_S *b);
 int32_t RSVP_Compare_CapPktEntryKey(const RSVP_CAP_PKT_KEY_S *a, const RSVP_CAP_PKT_KEY_S *b);
-int32_t RSVP_Compare_CapPktSockKey(const RSVP_CAP_SOCK_KEY_S *a, const RSVP_CAP_SOCK_KEY_S *b);
+int32_t RSVP_Compare_CapPktSockKey(const RSVP_CAP_SOCK_KEY_S *a, const RSVP_CAP_SOCK_KEY_S *b); // not by pipe
 
-// 1 while the LSP of the block, or else of the key, is under diagnosis at this ingress.
-uint32_t RSVP_IsDiagnosingThisLsp(const RSVP_PSB_S *psb, const RSVP_S2L_LEAF_KEY_S *key, RSVP_LOCAL_DATA_S *local);
-// A time-out comes near, or will not come after all.
-uint32_t RSVP_ProcCreatePreTimeOutForCapPkt(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcPathPreTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcResvPreTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcStopCreateTimerForCapPkt(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcCacheRefreshForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
-// The time-out has come.
-uint32_t RSVP_ProcCreateTimeOutForCapPkt(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcPathTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcResvTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+// Each creator returns the record that is there already, or null.
 
-// Capture at the sockets. The pipe of the key is not compared.
-RSVP_CAP_SOCK_ENTRY_S *RSVP_FindCapSockEntry(const RSVP_CAP_SOCK_KEY_S *key, RSVP_LOCAL_DATA_S *local);
-enum : uint32_t { // what the socket service has said of a capture
-    RSVP_CAP_SOCK_STARTED = 3,
-    RSVP_CAP_SOCK_START_FAILED = 4,
-    RSVP_CAP_SOCK_STOPPED = 5,
-    RSVP_CAP_SOCK_STOP_NOT_SENT = 6,
-};
-uint32_t RSVP_RefreshCapSockStatus(RSVP_CAP_SOCK_ENTRY_S *capSock, uint32_t input, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcSocketDetectResult(const uint8_t *body, uint32_t length, RSVP_CAP_SOCK_ENTRY_S *capSock,
-                                     uint32_t msgLength, RSVP_LOCAL_DATA_S *local);
+RSVP_CAP_TIMEOUT_ENTRY_S *RSVP_FindTimeOutEntry(const RSVP_CAP_TIMEOUT_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+RSVP_CAP_TIMEOUT_ENTRY_S *RSVP_CreateTimeOutEntry(const RSVP_CAP_TIMEOUT_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_DeleteTimeOutEntry(const RSVP_CAP_TIMEOUT_KEY_S *key, RSVP_LOCAL_DATA_S *local); // with its captures
+uint32_t RSVP_GetCapPktTimeOutEntryNum(RSVP_LOCAL_DATA_S *local);
 
 RSVP_CAP_PKT_ENTRY_S *RSVP_FindCapPktEntry(const RSVP_CAP_PKT_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+RSVP_CAP_PKT_ENTRY_S *RSVP_CreateCapPktEntry(const RSVP_CAP_PKT_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_AddCapPktEntryToTimeOutEntry(RSVP_CAP_PKT_ENTRY_S *capture, RSVP_CAP_TIMEOUT_ENTRY_S *timeOut,
+                                           RSVP_LOCAL_DATA_S *local);
+// The last capture of a time-out entry takes that along.
+uint32_t RSVP_DeleteCapPktEntry(const RSVP_CAP_PKT_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_DeleteCapPktEntryFromTimeOutEntry(RSVP_CAP_PKT_ENTRY_S *capture, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_IsAllCapPktEntryEnd(const RSVP_CAP_TIMEOUT_ENTRY_S *timeOut, RSVP_LOCAL_DATA_S *local); // 1 or 0
 
-// A receive cache is about to time out, and has timed out.
-uint32_t RSVP_ProcPathPreTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcResvPreTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcPathTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcResvTimeOutForCapPkt(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
+RSVP_CAP_SOCK_ENTRY_S *RSVP_FindCapSockEntry(const RSVP_CAP_SOCK_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+RSVP_CAP_SOCK_ENTRY_S *RSVP_CreateCapSockEntry(const RSVP_CAP_SOCK_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_DeleteCapSockEntry(const RSVP_CAP_SOCK_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+// 1 while an entry captures there, or has stopped and waits for the result.
+uint32_t RSVP_IsStillCapPktEntryOnCapSock(const RSVP_CAP_SOCK_KEY_S *key, RSVP_LOCAL_DATA_S *local);
 
-// A hello peer was heard, has missed a Hello, or is lost.
-uint32_t RSVP_ProcHelloRefreshForCapPkt(const RSVP_NBR_KEY_S *key, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcHelloPreTimeOutForCapPkt(const RSVP_NBR_KEY_S *key, uint32_t missed, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcHelloTimeOutForCapPkt(const RSVP_NBR_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+// The keys in a log line.
+#define RSVP_CAP_TIMEOUT_FMT "type[%u]In[%x]Ss[%u]LspId[%u]Local[%x]Remote[%x]"
+#define RSVP_CAP_TIMEOUT_ARGS(key)                                                                                     \
+    (key).ucType, (key).unKey.stLspKey.sender, (key).unKey.stLspKey.tunnelId, (key).unKey.stLspKey.lspId,              \
+        (key).unKey.stNbrKey.localAddr, (key).unKey.stNbrKey.nbrAddr
+#define RSVP_CAP_PKT_FMT "type[%u]Dire[%u]CapAddr[0x%x]In[%x]Ss[%u]LspId[%u]RemoteAddr[0x%x]"
+#define RSVP_CAP_PKT_ARGS(key)                                                                                         \
+    (key).ucMsgType, (key).ucDirection, (key).uiCapAddr, (key).unKey.stLspKey.sender, (key).unKey.stLspKey.tunnelId,   \
+        (key).unKey.stLspKey.lspId, (key).unKey.stNbrKey.nbrAddr

@@ -1,6 +1,6 @@
 #include "basic/codec/rsvp_bas_decode_path_table.h"
 
-#include "basic/capture/rsvp_bas_tracksource.h"
+#include "basic/capture/rsvp_bas_tracksource_codec.h"
 #include "basic/codec/rsvp_bas_decode_basobj.h"
 #include "basic/codec/rsvp_bas_decode_gmpls.h"
 #include "basic/codec/rsvp_bas_decode_path.h"

@@ -2,7 +2,7 @@
 
 #include <iterator>
 
-#include "basic/capture/rsvp_bas_tracksource.h"
+#include "basic/capture/rsvp_bas_tracksource_codec.h"
 #include "basic/codec/rsvp_bas_encdec_dste.h"
 #include "basic/codec/rsvp_bas_encdec_fields.h"
 #include "basic/codec/rsvp_bas_encdec_p2mp.h"

@@ -1,6 +1,6 @@
 #include "basic/hello/rsvp_bas_hello.h"
 
-#include "basic/capture/rsvp_bas_tracksource.h"
+#include "basic/capture/rsvp_bas_tracksource_codec.h"
 #include "basic/codec/rsvp_bas_decode_record.h"
 #include "basic/codec/rsvp_bas_decode_walk.h"
 #include "basic/codec/rsvp_bas_encdec_hello.h"

@@ -1,6 +1,5 @@
 #include "basic/interface/rsvp_bas_data_if.h"
 
-#include "basic/capture/rsvp_bas_tracksource.h"
 #include "basic/interface/rsvp_bas_ifm.h"
 #include "basic/maintain/rsvp_bas_fm_conflict.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
@@ -9,6 +8,7 @@
 #include "core/backup/rsvp_cor_ha_rbackup_if.h"
 #include "core/bfd/rsvp_cor_bfd_cfghandler.h"
 #include "core/bypass/rsvp_cor_frr_timer.h"
+#include "core/capture/rsvp_cor_trksrc_ability.h"
 #include "core/interface/rsvp_cor_if_addr.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_count.h"

@@ -4,13 +4,13 @@
 
 #include <cstring>
 
-#include "basic/capture/rsvp_bas_tracksource.h"
 #include "basic/label/rsvp_bas_encdec_lsci_batch.h"
 #include "basic/label/rsvp_bas_encdec_lsci_encode.h"
 #include "basic/label/rsvp_bas_mmgr_lsc.h"
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/peers/rsvp_bas_mmgr.h"
+#include "core/capture/rsvp_cor_trksrc_request.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
 #include "core/smooth/rsvp_cor_ha_smooth.h"
 #include "core/smooth/rsvp_cor_ha_smooth_lsc.h"

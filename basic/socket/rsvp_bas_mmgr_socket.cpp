@@ -1,6 +1,7 @@
 #include "basic/socket/rsvp_bas_mmgr_socket.h"
 
 #include "basic/capture/rsvp_bas_pktcap.h"
+#include "basic/capture/rsvp_bas_pktcap_sock.h"
 #include "basic/model/rsvp_bas_data_wl.h"
 #include "basic/peers/rsvp_bas_mmgr.h"
 #include "basic/socket/rsvp_bas_sock_path.h"

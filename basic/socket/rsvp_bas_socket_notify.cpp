@@ -1,6 +1,8 @@
 #include "basic/socket/rsvp_bas_socket_notify.h"
 
 #include "basic/capture/rsvp_bas_pktcap.h"
+#include "basic/capture/rsvp_bas_pktcap_proc.h"
+#include "basic/capture/rsvp_bas_pktcap_sock.h"
 #include "basic/socket/rsvp_bas_sock_path.h"
 #include "basic/socket/rsvp_bas_socket.h"
 #include "include/rsvp_assert.h"

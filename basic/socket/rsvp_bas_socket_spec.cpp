@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "basic/capture/rsvp_bas_pktcap.h"
+#include "basic/capture/rsvp_bas_pktcap_sock.h"
 #include "basic/model/rsvp_bas_data_car.h"
 #include "basic/model/rsvp_bas_data_wl.h"
 #include "basic/socket/rsvp_bas_mmgr_socket.h"

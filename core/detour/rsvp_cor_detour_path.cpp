@@ -5,7 +5,6 @@
 
 #include <algorithm>
 
-#include "basic/capture/rsvp_bas_tracksource.h"
 #include "basic/codec/rsvp_bas_decode_record.h"
 #include "basic/codec/rsvp_bas_encode.h"
 #include "basic/detour/rsvp_bas_detour.h"
@@ -14,6 +13,7 @@
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
+#include "core/capture/rsvp_cor_trksrc_ability.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/path/rsvp_cor_path_ero.h"

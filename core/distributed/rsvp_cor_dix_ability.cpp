@@ -1,10 +1,10 @@
 #include "core/distributed/rsvp_cor_dix_ability.h"
 
-#include "basic/capture/rsvp_bas_tracksource.h"
 #include "basic/distributed/rsvp_bas_dix_cause.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_walk.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
+#include "core/capture/rsvp_cor_trksrc_ability.h"
 #include "core/config/rsvp_cor_cfg.h"
 #include "core/path/rsvp_cor_path_send.h"
 #include "include/rsvp_log.h"

@@ -6,8 +6,7 @@
 #include <cstdio>
 #include <iterator>
 
-#include "basic/capture/rsvp_bas_pktcap.h"
-#include "basic/capture/rsvp_bas_tracksource.h"
+#include "basic/capture/rsvp_bas_pktcap_event.h"
 #include "basic/codec/rsvp_bas_decode_record.h"
 #include "basic/hello/rsvp_bas_hello.h"
 #include "basic/interface/rsvp_bas_data_if.h"
@@ -15,6 +14,7 @@
 #include "basic/maintain/rsvp_bas_fm.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "core/backup/rsvp_cor_ha_rbackup_nbr.h"
+#include "core/capture/rsvp_cor_trksrc_request.h"
 #include "core/hello/rsvp_cor_gr_fsm.h"
 #include "core/hello/rsvp_cor_hello_timer.h"
 #include "include/rsvp_count.h"
@@ -348,6 +348,7 @@ uint32_t RSVP_ProcessHelloMsg(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *loc
         return RSVP_FAIL(
             "Discard a hello message that has not come over the link of its nbr.(LocalAddr:%x, NbrAddr:%x)",
             msg->dstAddr, msg->srcAddr);
+    RSVP_ProcLabelTrackSourceReqFromHello(local);
     RSVP_UpdateRecHelloPktTime(peer);
     NoteSignOfLife(peer, local);
     RSVP_UpdateLastHelloIpttlForIntfNbr(msg, peer, local);
@@ -381,7 +382,6 @@ static void TakeHello(RSVP_PKT_INFO_S *pkt, RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DAT
         RSVP_TRACE(RSVP_DBG_HELLO, "Invalid hello message, discard it(ErrCode = %u).", ret);
         return;
     }
-    RSVP_ProcLabelTrackSourceReqFromHello(msg, local);
     RSVP_ProcessHelloMsg(msg, local);
 }
 

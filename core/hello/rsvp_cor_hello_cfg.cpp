@@ -2,10 +2,10 @@
 // what they do to the peers from the master's backup.
 #include "core/hello/rsvp_cor_hello_cfg.h"
 
-#include "basic/capture/rsvp_bas_tracksource.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/maintain/rsvp_bas_fm.h"
 #include "core/backup/rsvp_cor_ha_rbackup_nbr.h"
+#include "core/capture/rsvp_cor_trksrc_ability.h"
 #include "core/hello/rsvp_cor_gr_fsm.h"
 #include "core/hello/rsvp_cor_gr_job.h"
 #include "core/hello/rsvp_cor_hello.h"
@@ -35,10 +35,10 @@ void RSVP_ProcIfHelloEnable(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
     ifEntry->helloEnable = 1;
     if (!RSVP_IsMaster(local))
         return;
+    RSVP_StartTrkSrcAbilityRefreshTimer(ifEntry, local);
     for (RSVP_NBR_S &nbr : local->model.nbrTree) {
         if (nbr.ifIndex != ifEntry->IfIndex || nbr.hello.helloTimer != 0)
             continue;
-        RSVP_StartTrkSrcAbilityRefreshTimer(RSVP_TreeFirst(nbr.downPsbTree), &nbr, ifEntry, local);
         RSVP_SetHelloState(&nbr.key.localAddr, &nbr.key.nbrAddr, &nbr.hello, RSVP_HELLO_CONNECTING, local);
         RSVP_HA_RealBkpUpdateNbr(&nbr, local);
     }

@@ -2,7 +2,7 @@
 // in a row mean that the peer's control plane is lost (RFC 3209 5.3); rsvp_cor_gr_fsm decides what becomes of its LSPs.
 #include "core/hello/rsvp_cor_hello_timer.h"
 
-#include "basic/capture/rsvp_bas_pktcap.h"
+#include "basic/capture/rsvp_bas_pktcap_event.h"
 #include "basic/codec/rsvp_bas_decode_record.h"
 #include "basic/hello/rsvp_bas_hello.h"
 #include "basic/interface/rsvp_bas_data_if.h"

@@ -4,7 +4,7 @@
 #include "core/intake/rsvp_cor_cache_timer.h"
 
 #include "basic/backup/rsvp_bas_mmgr_hai.h"
-#include "basic/capture/rsvp_bas_pktcap.h"
+#include "basic/capture/rsvp_bas_pktcap_event.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_cache.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
@@ -161,7 +161,12 @@ uint32_t RSVP_SendTimeOutToCore(uint32_t kind, RSVP_CACHE_S *cache, RSVP_LOCAL_D
     }
     if (ReprieveOnce(cache, local))
         return RSVP_OK;
-    return kind == RSVP_STATE_PATH ? ReportPath(cache, local) : ReportResv(cache, local);
+    if (kind == RSVP_STATE_PATH) {
+        RSVP_ProcPathTimeOutForCapPkt(cache, local); // while the LSP is still there
+        return ReportPath(cache, local);
+    }
+    RSVP_ProcResvTimeOutForCapPkt(cache, local);
+    return ReportResv(cache, local);
 }
 
 // Expiries
@@ -186,7 +191,6 @@ uint32_t RSVP_ProcCacheTimer(void *param, RSVP_LOCAL_DATA_S *local)
     RSVP_CountUp(isPath ? count.pathTimeout : count.resvTimeout);
     if (RSVP_IFENTRY_STAT_INFO_S *stat = RSVP_GetIfentryStatInfoByIfIndex(cache->inIfIndex, local))
         RSVP_CountUp(isPath ? stat->pathTimeout : stat->resvTimeout);
-    isPath ? RSVP_ProcPathTimeOutForCapPkt(cache, local) : RSVP_ProcResvTimeOutForCapPkt(cache, local);
     RSVP_SendTimeOutToCore(isPath ? RSVP_STATE_PATH : RSVP_STATE_RESV, cache, local);
     return RSVP_OK;
 }

@@ -1,6 +1,7 @@
 #include "core/intake/rsvp_cor_proc_send.h"
 
 #include "basic/capture/rsvp_bas_pktcap.h"
+#include "basic/capture/rsvp_bas_pktcap_event.h"
 #include "basic/codec/rsvp_bas_encdec_head.h"
 #include "basic/codec/rsvp_bas_encode_send.h"
 #include "basic/maintain/rsvp_bas_maintain.h"

@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "basic/backup/rsvp_bas_mmgr_hai.h"
-#include "basic/capture/rsvp_bas_pktcap.h"
+#include "basic/capture/rsvp_bas_pktcap_event.h"
 #include "basic/cspf/rsvp_bas_cspf_reorder.h"
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_psb.h"

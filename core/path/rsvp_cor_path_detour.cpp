@@ -4,7 +4,6 @@
 #include <span>
 
 #include "basic/bypass/rsvp_bas_frr.h"
-#include "basic/capture/rsvp_bas_tracksource.h"
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/detour/rsvp_bas_detour_query.h"
 #include "basic/interface/rsvp_bas_data_if.h"
@@ -16,6 +15,7 @@
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_route.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
+#include "core/capture/rsvp_cor_trksrc_ability.h"
 #include "core/detour/rsvp_cor_detour_cspf.h"
 #include "core/detour/rsvp_cor_detour_job.h"
 #include "core/detour/rsvp_cor_detour_loss.h"

@@ -1,6 +1,5 @@
 #include "core/path/rsvp_cor_path_psb.h"
 
-#include "basic/capture/rsvp_bas_tracksource.h"
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/interface/rsvp_bas_ifslot.h"
@@ -17,6 +16,7 @@
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
 #include "core/backup/rsvp_cor_ha_rbackup_nbr.h"
 #include "core/bfd/rsvp_cor_bfd_sighandler.h"
+#include "core/capture/rsvp_cor_trksrc_ability.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/lsp/rsvp_cor_lsp.h"

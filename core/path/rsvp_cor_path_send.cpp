@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "basic/capture/rsvp_bas_tracksource.h"
 #include "basic/codec/rsvp_bas_decode_record.h"
 #include "basic/codec/rsvp_bas_encode.h"
 #include "basic/detour/rsvp_bas_detour.h"
@@ -13,6 +12,7 @@
 #include "basic/peers/rsvp_bas_cm.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
 #include "basic/tunnel/rsvp_bas_tem_msg.h"
+#include "core/capture/rsvp_cor_trksrc_ability.h"
 #include "core/detour/rsvp_cor_detour_resv.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/maintain/rsvp_cor_lasterr.h"

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "basic/capture/rsvp_bas_tracksource.h"
 #include "basic/codec/rsvp_bas_decode_record.h"
 #include "basic/codec/rsvp_bas_encode.h"
 #include "basic/detour/rsvp_bas_detour.h"
@@ -18,6 +17,7 @@
 #include "basic/model/rsvp_bas_data_reason.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
+#include "core/capture/rsvp_cor_trksrc_ability.h"
 #include "core/detour/rsvp_cor_detour_recv.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_lsp.h"

@@ -15,7 +15,8 @@ static constexpr auto kRefusalDelay = 1s;
 static constexpr size_t kPipeLength = 65536;   // packets: what sixteen neighbours may have on the links
 static constexpr uint32_t kMaxInFlight = 4096; // packets of one socket on the links; more congest its pipes
 static constexpr size_t kMaxCaptured = 200;
-static constexpr uint32_t kMaxCaptureSize = 60000; // the result's length field has 16 bits
+static constexpr uint32_t kMaxCaptureSize = 60000; // by which a reader knows that packets are missing
+static constexpr uint32_t kPipeIsFull = 12;
 static constexpr size_t kMaxSentCaptured = 64;
 
 static constexpr uint8_t kIfSockets = 3;
@@ -458,13 +459,13 @@ void SocketService::SetCapture(Socket &socket, bool isReceive, std::span<const u
     }
 }
 
-void SocketService::Record(Capture &capture, const std::vector<uint8_t> &packet, size_t limit)
+void SocketService::Record(Capture &capture, const std::vector<uint8_t> &packet, size_t limit, uint32_t error)
 {
     const auto size = static_cast<uint32_t>(24 + packet.size() + 100); // its two items in the result
-    if (capture.packets.size() >= limit || capture.size + size > kMaxCaptureSize)
+    if (capture.packets.size() >= limit || capture.size >= kMaxCaptureSize)
         return;
     capture.size += size;
-    capture.packets.push_back({packet, {}});
+    capture.packets.push_back({packet, error, {}});
     ZIB_GMT_SystimeGet(&capture.packets.back().time);
 }
 
@@ -480,6 +481,7 @@ void SocketService::PostCapture(const Socket &socket, Capture &capture, bool isR
         const size_t length = captured.packet.size();
         msg.resize(item + 24);
         StoreBe16(&msg[item + 2], static_cast<uint16_t>(24 + length));
+        StoreBe32(&msg[item + 4], captured.error);
         StoreBe32(&msg[item + 12], Cid());
         StoreBe16(&msg[item + 22], static_cast<uint16_t>(length));
         msg.insert(msg.end(), captured.packet.begin(), captured.packet.end());
@@ -765,14 +767,16 @@ void SocketService::Deliver(Socket *socket, const Interface &in, const PacketPtr
         return;
     }
     const std::vector<uint8_t> &bytes = packet->bytes;
+    Pipe &pipe = *FindPipe(pipeId->second);
+    uint32_t error = onDeliver ? onDeliver(bytes) : 0;
+    if (error == 0 && pipe.queue.size() >= kPipeLength)
+        error = kPipeIsFull;
     const Capture &filter = socket->received;
     if (filter.isOn && (filter.source == 0 || filter.source == Ip::Source(bytes)) &&
         (filter.destination == 0 || filter.destination == Ip::Destination(bytes)))
-        Record(socket->received, bytes, kMaxCaptured);
-
-    Pipe &pipe = *FindPipe(pipeId->second);
-    if (pipe.queue.size() >= kPipeLength) {
-        counters.overflow++;
+        Record(socket->received, bytes, kMaxCaptured, error);
+    if (error != 0) {
+        counters.overflow += error == kPipeIsFull;
         return;
     }
     counters.received++;

@@ -50,6 +50,8 @@ class SocketService
     uint32_t TakeSendFailure(SendStep step); // 0: it succeeds
 
     std::function<void(uint32_t handle, std::span<const uint8_t> option)> onOption; // sees every option that is set
+    // Sees every packet for a socket, IP header first; other than 0, it is discarded with this code.
+    std::function<uint32_t(std::span<const uint8_t> packet)> onDeliver;
 
     // The bypass tunnels that begin here, by the identifier that a send control record names. Until the first is set,
     // a tunnelled packet takes the shortest way to its merge point.
@@ -118,6 +120,7 @@ class SocketService
     };
     struct Captured {
         std::vector<uint8_t> packet;
+        uint32_t error; // 0: passed on
         Systime time;
     };
     struct Capture {
@@ -184,7 +187,7 @@ class SocketService
     void ReportPaths(); // those whose state has changed
     bool IsReachable(uint32_t destination, uint32_t ifIndex);
     void SetCapture(Socket &socket, bool isReceive, std::span<const uint8_t> body);
-    static void Record(Capture &capture, const std::vector<uint8_t> &packet, size_t limit);
+    static void Record(Capture &capture, const std::vector<uint8_t> &packet, size_t limit, uint32_t error = 0);
     void PostCapture(const Socket &socket, Capture &capture, bool isReceive);
 
     void Dispatch(const SOCK_CTRL_S &ctrl, PacketPtr packet);

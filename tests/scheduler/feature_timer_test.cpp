@@ -185,7 +185,7 @@ TEST_F(FeatureTimers, AnnouncedReportBecomesTheRealOne)
     psb.ingressReportTimer = 99; // has expired
     component.FailAllocation(0);
     RSVP_ProcPreCapPktIngressReportTimer(&psb, local);
-    EXPECT_EQ(TakeAssertions(), 1u); // there is no capture yet
+    EXPECT_EQ(TakeAssertions(), 1u); // a PSB of no LSP
     EXPECT_EQ(Slot(psb.ingressReportTimer), 17u);
     EXPECT_EQ(Remaining(psb.ingressReportTimer), 45000u);
     RSVP_StopIngressReportTimer(&psb, local);
