@@ -13,9 +13,11 @@ struct Tracer {
     std::string Switch(LabRouter &router, const CrossConnect &xc, const Labels &inner, int hops) const;
     std::string Leave(LabRouter &router, const OutSegment &out, Labels labels, int hops) const;
     std::string EnterBypass(LabRouter &router, const BypassBinding &bypass, Labels labels, int hops) const;
+    bool IsLost(const LabRouter &router, const OutSegment &out) const;
 
     Lab &lab;
     Lsp lsp;
+    const std::set<const Link *> *lost = nullptr; // that each PLR knows to be lost, and goes around
 };
 
 bool EndsAt(const LabRouter &router, const Lsp &lsp)
@@ -47,7 +49,7 @@ std::string Tracer::Arrive(LabRouter &router, Labels labels, int hops) const
 
 std::string Tracer::Switch(LabRouter &router, const CrossConnect &xc, const Labels &inner, int hops) const
 {
-    if (xc.isOnDetour)
+    if (xc.isOnDetour || (xc.detour && !xc.outs.empty() && IsLost(router, xc.outs[0])))
         return Leave(router, *xc.detour, inner, hops);
     if (xc.outs.size() == 1)
         return Leave(router, xc.outs[0], inner, hops);
@@ -74,20 +76,30 @@ std::string Tracer::EnterBypass(LabRouter &router, const BypassBinding &bypass, 
     return Switch(router, entry->second, labels, hops + 1);
 }
 
+bool Tracer::IsLost(const LabRouter &router, const OutSegment &out) const
+{
+    const Interface *from = router.sim.node.Find(out.ifIndex);
+    return lost && from && lost->contains(from->link);
+}
+
 std::string Tracer::Leave(LabRouter &router, const OutSegment &out, Labels labels, int hops) const
 {
     if (hops > kMaxHops)
         return " | loop";
-    if (out.bypass && out.bypass->isInUse)
-        return EnterBypass(router, *out.bypass, labels, hops);
+    if (out.bypass && (out.bypass->isInUse || IsLost(router, out)))
+        return lost && !router.tem.bypasses.Tunnels().contains(out.bypass->tunnel.tunnel)
+                   ? " | bypass withdrawn"
+                   : EnterBypass(router, *out.bypass, labels, hops);
     const Interface *from = router.sim.node.Find(out.ifIndex);
     if (!from || !from->IsUp())
         return " | link down";
     const Interface *to = from->link     ? from->link->Receiver(*from, out.nextHop)
                           : from->teLink ? FarEnd(lab, *from)
                                          : nullptr;
-    if (!to || !to->IsUp())
+    if (!to || !to->IsUp() || IsLost(router, out))
         return " | link down";
+    if (from->link && from->link->IsSilent())
+        return " | link silent";
 
     labels.push_back(out.label);
     std::string text = " > " + to->node->name;
@@ -97,14 +109,24 @@ std::string Tracer::Leave(LabRouter &router, const OutSegment &out, Labels label
 }
 } // namespace
 
-std::string TraceLsp(Lab &lab, const Lsp &lsp)
+static std::string FromIngress(const Tracer &tracer)
 {
-    const Interface *sender = lab.world.network.Owner(lsp.sender);
+    const Interface *sender = tracer.lab.world.network.Owner(tracer.lsp.sender);
     if (!sender)
         return "| no ingress";
-    LabRouter &ingress = lab[sender->node->name];
-    const CrossConnect *xc = ingress.lsc.Find(lsp);
-    return sender->node->name + (xc ? Tracer{lab, lsp}.Switch(ingress, *xc, {}, 0) : " | no cross-connect");
+    LabRouter &ingress = tracer.lab[sender->node->name];
+    const CrossConnect *xc = ingress.lsc.Find(tracer.lsp);
+    return sender->node->name + (xc ? tracer.Switch(ingress, *xc, {}, 0) : " | no cross-connect");
+}
+
+std::string TraceLsp(Lab &lab, const Lsp &lsp)
+{
+    return FromIngress({lab, lsp});
+}
+
+std::string TraceRepaired(Lab &lab, const Lsp &lsp, const std::set<const Link *> &lost)
+{
+    return FromIngress({lab, lsp, &lost});
 }
 
 std::string TraceBackup(Lab &lab, LabRouter &plr, const Lsp &lsp)

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "platform/sim/loop.h"
 #include "platform/sim/topology.h"
@@ -35,6 +36,12 @@ void Link::Up()
         return;
     isUp = true;
     topology.Changed();
+}
+
+void Link::Route(bool isWanted)
+{
+    if (std::exchange(isRouted, isWanted) != isWanted)
+        topology.Changed();
 }
 
 void Link::OnPacket(std::function<PacketFate(const PacketEvent &)> fate)

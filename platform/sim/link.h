@@ -52,6 +52,9 @@ class Link
     void Down();             // what is in flight is lost
     void Up();
     bool IsUp() const { return isUp; }
+    bool IsSilent() const { return loss >= 1; } // nothing gets through, and nobody is told
+    void Route(bool isWanted);                  // false: the routing protocol has found it silent, and goes around it
+    bool IsRouted() const { return isRouted; }
 
     void OnPacket(std::function<PacketFate(const PacketEvent &)> fate); // for exact tests; null removes it
 
@@ -68,6 +71,7 @@ class Link
     std::chrono::microseconds delay{1000};
     double loss = 0;
     bool isUp = true;
+    bool isRouted = true;
     uint32_t cuts = 0;                       // a packet sent before the last one never arrives
     std::chrono::microseconds lastArrival{}; // packets keep their order when the delay gets shorter
     std::function<PacketFate(const PacketEvent &)> decide;

@@ -149,6 +149,10 @@ std::optional<Hop> Topology::NextHop(const Node &from, uint32_t ip)
     const Node *at = RouterOf(ip);
     if (!at || at == &from)
         return std::nullopt;
+    if (Interface *in = Owner(ip); in && in->link && !in->link->IsRouted()) // what is connected needs no protocol
+        for (Interface *out : in->link->Ends())
+            if (out->node == &from && out->IsUp())
+                return Hop{out, in};
     const Tree &tree = TreeFrom(from);
     for (auto entered = tree.find(at); entered != tree.end(); entered = tree.find(at)) {
         at = entered->second.out->node;
@@ -173,7 +177,7 @@ Topology::Tree Topology::Grow(const Node &root, const HopTest &mayUse)
     std::deque<const Node *> reached{&root};
     for (; !reached.empty(); reached.pop_front()) {
         for (const auto &out : reached.front()->interfaces) {
-            if (!out->link || !out->IsUp())
+            if (!out->link || !out->IsUp() || !out->link->IsRouted())
                 continue;
             for (Interface *in : out->link->Ends())
                 if (const Hop hop{out.get(), in};

@@ -2,10 +2,8 @@
 
 #include <algorithm>
 #include <bit>
-#include <sstream>
 
-#include "include/rsvp_log.h"
-#include "lab/packet_text.h"
+#include "include/rsvp_local.h"
 #include "lab/te_link.h"
 #include "tests/random/verdict.h"
 
@@ -47,7 +45,7 @@ const RandomNetwork::Choice RandomNetwork::kEvents[] = {
 // clang-format on
 
 RandomNetwork::RandomNetwork(const RandomSetup &wanted)
-    : setup(wanted), random(wanted.seed), fates(~wanted.seed),
+    : setup(wanted), random(wanted.seed), fates(~wanted.seed), story(lab, wanted.story),
       lab(kMap, {.isAtWork = false, .isRecorded = false, .seed = wanted.seed})
 {
     kinds = Allowed(kKinds);
@@ -221,53 +219,11 @@ void RandomNetwork::Listen()
     lab.world.network.Tap([this](const PacketEvent &packet) {
         const std::string_view bytes(reinterpret_cast<const char *>(packet.bytes.data()), packet.bytes.size());
         fingerprint = fingerprint * 31 + std::hash<std::string_view>{}(bytes) + uint64_t(packet.time.count());
-        if (setup.story)
-            Tell(packet.from.node->name + " > " + packet.to.node->name + "  " + PacketText(packet.bytes) +
-                 (packet.isTunnelled ? "  (in tunnel)" : "") + (packet.isDropped ? "  (lost)" : ""));
     });
     for (const auto &router : lab.Routers())
         router->tem.OnSend([this](const Bytes &message) { NoteRoutes(message); });
-    if (!setup.story)
-        return;
-    for (const Loop::Time at : {setup.debugAt, setup.debugAt + 1s})
-        if (at > lab.world.loop.Now())
-            lab.world.loop.After(at - lab.world.loop.Now(), [this, isOn = at == setup.debugAt] { Debug(isOn); });
-    for (const auto &router : lab.Routers()) {
-        router->tem.onReport = [this, name = router->Name()](const TunnelReport &report) {
-            Tell(name + " = tem  " + report.Text() + ": " + report.lsp.Text() + " leaf " + AddressText(report.leaf));
-        };
-        router->lsc.onServed = [this, &at = *router, told = std::set<std::string>{}]() mutable { TellTable(at, told); };
-    }
-}
-
-void RandomNetwork::TellTable(const LabRouter &router, std::set<std::string> &told) const
-{
-    std::set<std::string> lines;
-    std::istringstream dump(router.lsc.Dump());
-    for (std::string line; std::getline(dump, line);)
-        lines.insert(line);
-    for (const std::string &line : told)
-        if (!lines.contains(line))
-            Tell(router.Name() + " = lsc  - " + line);
-    for (const std::string &line : lines)
-        if (!told.contains(line))
-            Tell(router.Name() + " = lsc  + " + line);
-    told = std::move(lines);
-}
-
-void RandomNetwork::Debug(bool isOn)
-{
-    static constexpr uint32_t kTooMuch = RSVP_DBG_OBJECT | RSVP_DBG_PKT_HEX | RSVP_DBG_SOCKET | RSVP_DBG_PKT_VERBOSE;
-    lab.world.log.EchoTo(isOn ? setup.story : nullptr);
-    for (const auto &router : lab.Routers())
-        if (router->Master().IsAlive())
-            router->Master().Local()->frame.debugSwitch = isOn ? RSVP_DBG_ALL & ~kTooMuch : 0;
-}
-
-void RandomNetwork::Tell(const std::string &text) const
-{
-    if (setup.story)
-        std::fprintf(setup.story, "%9.4f %s\n", static_cast<double>(lab.world.loop.Now().count()) / 1e6, text.c_str());
+    story.Listen();
+    story.DebugAt(setup.debugAt);
 }
 
 PacketFate RandomNetwork::Fate(Link &link, const PacketEvent &packet)

@@ -10,6 +10,7 @@
 
 #include "lab/configure.h"
 #include "lab/lab.h"
+#include "tests/random/story.h"
 
 struct RandomSetup {
     uint64_t seed = 1;
@@ -63,9 +64,7 @@ class RandomNetwork
     void ConfigureLinks(LabRouter &router, bool hasHello);
     void ChooseKeys();
     void Listen();
-    void TellTable(const LabRouter &router, std::set<std::string> &told) const; // its changes
-    void Debug(bool isOn);
-    void Tell(const std::string &text) const;
+    void Tell(const std::string &text) const { story.Tell(text); }
     PacketFate Fate(Link &link, const PacketEvent &packet);
     void Calm();
     void Raise(Link &link);
@@ -132,5 +131,6 @@ class RandomNetwork
     uint64_t fingerprint = 0;
     Loop::Time refresh{}; // the longest of any router
     Link *cut = nullptr;  // down until the quiet spell is over
-    Lab lab;              // last: its end runs the clock
+    Story story;
+    Lab lab; // last: its end runs the clock
 };

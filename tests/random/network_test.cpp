@@ -6,22 +6,13 @@
 //     RSVP_DEBUG=1234.5       and from this time on, a second of debug output
 #include <gtest/gtest.h>
 
-#include <cmath>
-#include <cstdlib>
-#include <memory>
-
 #include "tests/random/network.h"
-
-static std::string Setting(const char *name)
-{
-    const char *value = std::getenv(name);
-    return value ? value : "";
-}
+#include "tests/random/settings.h"
 
 static std::vector<uint64_t> Seeds()
 {
-    if (const std::string seed = Setting("RSVP_SEED"); !seed.empty())
-        return {std::strtoull(seed.c_str(), nullptr, 10)};
+    if (const uint64_t seed = Number("RSVP_SEED", 0))
+        return {seed};
     return {1, 2, 3, 4};
 }
 
@@ -41,12 +32,9 @@ class RandomNetworkSeed : public testing::TestWithParam<uint64_t>
 
 TEST_P(RandomNetworkSeed, HealsAfterEveryRoughSpell)
 {
-    const std::string path = Setting("RSVP_STORY");
-    const std::unique_ptr<std::FILE, int (*)(std::FILE *)> story(path.empty() ? nullptr : std::fopen(path.c_str(), "w"),
-                                                                 std::fclose);
-    const Loop::Time debugAt(std::llround(std::strtod(Setting("RSVP_DEBUG").c_str(), nullptr) * 1e6));
+    const auto story = StoryFile();
     RandomNetwork network(
-        {.seed = GetParam(), .without = Setting("RSVP_WITHOUT"), .debugAt = debugAt, .story = story.get()});
+        {.seed = GetParam(), .without = Setting("RSVP_WITHOUT"), .debugAt = DebugTime(), .story = story.get()});
     const std::string faults = network.Run();
     EXPECT_TRUE(faults.empty()) << faults;
 }

@@ -1,0 +1,64 @@
+#include "tests/random/story.h"
+
+#include <sstream>
+
+#include "include/rsvp_local.h"
+#include "include/rsvp_log.h"
+#include "lab/packet_text.h"
+
+using namespace std::chrono_literals;
+
+void Story::Tell(const std::string &text) const
+{
+    if (file)
+        std::fprintf(file, "%9.4f %s\n", static_cast<double>(lab.world.loop.Now().count()) / 1e6, text.c_str());
+}
+
+void Story::Listen()
+{
+    if (!file)
+        return;
+    lab.world.network.Tap([this](const PacketEvent &packet) {
+        Tell(packet.from.node->name + " > " + packet.to.node->name + "  " + PacketText(packet.bytes) +
+             (packet.isTunnelled ? "  (in tunnel)" : "") + (packet.isDropped ? "  (lost)" : ""));
+    });
+    for (const auto &router : lab.Routers()) {
+        router->tem.onReport = [this, name = router->Name()](const TunnelReport &report) {
+            Tell(name + " = tem  " + report.Text() + ": " + report.lsp.Text() + " leaf " + AddressText(report.leaf));
+        };
+        router->lsc.onServed = [this, &at = *router, told = std::set<std::string>{}]() mutable { TellTable(at, told); };
+    }
+}
+
+void Story::TellTable(const LabRouter &router, std::set<std::string> &told) const
+{
+    std::set<std::string> lines;
+    std::istringstream dump(router.lsc.Dump());
+    for (std::string line; std::getline(dump, line);)
+        lines.insert(line);
+    for (const std::string &line : told)
+        if (!lines.contains(line))
+            Tell(router.Name() + " = lsc  - " + line);
+    for (const std::string &line : lines)
+        if (!told.contains(line))
+            Tell(router.Name() + " = lsc  + " + line);
+    told = std::move(lines);
+}
+
+void Story::DebugAt(Loop::Time time) const
+{
+    if (!file)
+        return;
+    for (const Loop::Time at : {time, time + 1s})
+        if (at > lab.world.loop.Now())
+            lab.world.loop.After(at - lab.world.loop.Now(), [this, isOn = at == time] { Debug(isOn); });
+}
+
+void Story::Debug(bool isOn) const
+{
+    static constexpr uint32_t kTooMuch = RSVP_DBG_OBJECT | RSVP_DBG_PKT_HEX | RSVP_DBG_SOCKET | RSVP_DBG_PKT_VERBOSE;
+    lab.world.log.EchoTo(isOn ? file : nullptr);
+    for (const auto &router : lab.Routers())
+        if (router->Master().IsAlive())
+            router->Master().Local()->frame.debugSwitch = isOn ? RSVP_DBG_ALL & ~kTooMuch : 0;
+}
