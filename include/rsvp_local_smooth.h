@@ -3,6 +3,28 @@
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_type_peer.h"
 
+enum : uint32_t { // what became of the clean-up of stale LSPs, by neighbour or by LSP
+    RSVP_CLEANUP_PSEUDO_NBR = 0,
+    RSVP_CLEANUP_NO_INTERFACE,
+    RSVP_CLEANUP_OTHER_INSTANCE, // the neighbour is not of the instance in question
+    RSVP_CLEANUP_NO_INTERVAL,
+    RSVP_CLEANUP_NO_TIMER_MEMORY,
+    RSVP_CLEANUP_NO_TIMER,
+    RSVP_CLEANUP_RUNS_ALREADY,
+    RSVP_CLEANUP_NO_INSTANCE,
+    RSVP_CLEANUP_NO_LSP,
+    RSVP_CLEANUP_ONLY_DOWNSTREAM,
+    RSVP_CLEANUP_NO_JOB_MEMORY,
+    RSVP_CLEANUP_NO_JOB,
+    RSVP_CLEANUP_NBR_GONE_BY_TIMER,
+    RSVP_CLEANUP_NBR_GONE_BY_JOB,
+    RSVP_CLEANUP_PSB_RESTARTING,
+    RSVP_CLEANUP_PSB_DELETED,
+    RSVP_CLEANUP_RSB_RESTARTING,
+    RSVP_CLEANUP_RSB_DELETED,
+    RSVP_CLEANUP_COUNTS,
+};
+
 struct RSVP_LOCAL_SMOOTH_S {
     RSVP_SMOOTH_RUN_S temActive;
     RSVP_SMOOTH_RUN_S temPassive;
@@ -10,7 +32,9 @@ struct RSVP_LOCAL_SMOOTH_S {
     RSVP_SMOOTH_RUN_S ifm; // 1 HA_SMOOTH_NONE .. 5 HA_SMOOTH_DONE
     CpuTick ifmStartTick;
     CpuTick ifmEndTick;
-    uint8_t SendDiSmooth;                // 1 while the state is sent again to the other instances
+    uint8_t SendDiSmooth;    // 1 while the state is sent again to the other instances
+    bool isOwnSmoothingOwed; // after a switchover it could not start; each pulse tries again
+    uint32_t cleanUps[RSVP_CLEANUP_COUNTS];
     RSVP_TEM_VFY_ENTRY_S *temVerifyRing; // RSVP_TEM_VFY_CYCLES, owned; null without memory
     uint8_t temVerifyIndex;              // of the current one
 

@@ -1,6 +1,7 @@
 // The RSVP instances of the router, this one included.
 #pragma once
 #include "include/rsvp_fwd.h"
+#include "include/rsvp_type_key.h"
 #include "include/rsvp_type_peer.h"
 #include "platform/list.h"
 
@@ -15,8 +16,23 @@ struct RSVP_DI_RSVP_CB_S {
     RSVP_SMOOTH_RUN_S active;
     RSVP_SMOOTH_RUN_S passive;
     RSVP_PEER_MSG_CNT_S msgCnt;
+    uint32_t resentCaches; // received messages handed to its core again
+    uint32_t agedCaches;   // send caches that its core did not renew
+    uint32_t cleanedLsps;  // that its neighbours did not renew
     CpuTick createTick;
     CpuTick statusTick; // last change of the status
+};
+
+// A send cache that aging has removed.
+struct RSVP_DI_AGED_CACHE_INFO_S {
+    uint32_t ingress;
+    uint32_t egress;
+    uint32_t nextHop;
+    uint8_t cType;
+    uint16_t tunnelId;
+    uint16_t lspId;
+    uint16_t subGroupId;
+    uint32_t subGroupOrigId;
 };
 
 // Smoothing and aging towards one instance, for the displays.

@@ -16,6 +16,26 @@ uint32_t RSVP_HA_SendRsvpDiRegisterMsgTommgr(const RSVP_DI_RSVP_CB_S *, RSVP_LOC
     return RSVP_OK;
 }
 
+uint32_t RSVP_HA_SendRsvpDiSmoothRequestMsgTommgr(const RSVP_DI_RSVP_CB_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_ERR; // no other instance is reached
+}
+
+uint32_t RSVP_HA_SendRsvpDiVerificationRequestMsgTommgr(const RSVP_DI_RSVP_CB_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_ERR; // no other instance is reached
+}
+
+uint32_t RSVP_HA_SendRsvpDiBatchUpdateBeginMsgTommgr(const RSVP_DI_RSVP_CB_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_ERR; // no other instance is reached
+}
+
+uint32_t RSVP_HA_SendRsvpDiBatchUpdateEndMsgTommgr(const RSVP_DI_RSVP_CB_S *, RSVP_LOCAL_DATA_S *)
+{
+    return RSVP_ERR; // no other instance is reached
+}
+
 uint32_t RSVP_SendCoreTransMsgTommgr(const RSVP_DI_TRANS_MSG_S *, uint32_t, RSVP_LOCAL_DATA_S *)
 {
     return RSVP_ERR; // no other instance is reached

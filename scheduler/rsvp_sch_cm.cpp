@@ -8,7 +8,7 @@
 #include "core/interface/rsvp_cor_if.h"
 #include "core/lsp/rsvp_cor_lsp_bkgd.h"
 #include "core/peers/rsvp_cor_ha_status.h"
-#include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
+#include "core/smooth/rsvp_cor_ha_smooth_leave.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"

@@ -8,7 +8,7 @@
 #include "basic/model/rsvp_bas_data_bandwidth.h"
 #include "basic/model/rsvp_bas_data_link.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
-#include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
+#include "core/smooth/rsvp_cor_ha_smooth_cleanup.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"

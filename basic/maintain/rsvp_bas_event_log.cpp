@@ -17,6 +17,7 @@
 #include "include/rsvp_type_route.h"
 #include "platform/log.h"
 #include "platform/text.h"
+#include "scheduler/rsvp_bas_dbg_count.h"
 #include "scheduler/rsvp_bas_timer_start.h"
 
 static constexpr RSVP_SOURCE_S kSource{1021, "rsvp_bas_event_log"};
@@ -452,6 +453,14 @@ const char *RSVP_EventLogGetHelloState(uint32_t state, RSVP_LOCAL_DATA_S *)
         {RSVP_HELLO_ESTABLISHED, "RSVP_HELLO_ESTABLISHED"},
     };
     return RSVP_NameOf(kStates, state, "-");
+}
+
+void RSVP_ParseActiveSmoothStateString(uint32_t state, char *text, uint32_t size)
+{
+    char name[RSVP_STATE_TEXT_SIZE];
+    RSVP_ParseActiveSmthStateString(state, name);
+    if (!RSVP_AnyNull({text}))
+        snprintf_truncated_s(text, size, "%s", name);
 }
 
 void RSVP_ParsePassiveSmoothStateString(uint32_t state, char *text, uint32_t size)

@@ -84,4 +84,5 @@ void RSVP_SendBypassBindingEventLog(RSVP_PSB_S *psb, uint32_t eventId, RSVP_LOCA
 
 // Names of states, for the logs of other features.
 const char *RSVP_EventLogGetHelloState(uint32_t state, RSVP_LOCAL_DATA_S *local);
+void RSVP_ParseActiveSmoothStateString(uint32_t state, char *text, uint32_t size);
 void RSVP_ParsePassiveSmoothStateString(uint32_t state, char *text, uint32_t size);

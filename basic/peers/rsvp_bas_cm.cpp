@@ -79,6 +79,16 @@ RSVP_DI_RSVP_CB_S *RSVP_HA_GetRsvpDiCb(uint32_t pid, RSVP_LOCAL_DATA_S *local)
     return nullptr;
 }
 
+RSVP_DI_PARTNER_STAT_S *RSVP_HA_GetPartnerStatInfo(uint32_t pid, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}))
+        return nullptr;
+    for (RSVP_DI_PARTNER_STAT_S &statistics : local->peers.partnerStatList)
+        if (statistics.pid == pid)
+            return &statistics;
+    return nullptr;
+}
+
 RSVP_DI_RSVP_CB_S *RSVP_HA_GetDiRsvpCmCb(uint32_t pid, RSVP_LOCAL_DATA_S *local)
 {
     if (pid == RSVP_NO_PID) {

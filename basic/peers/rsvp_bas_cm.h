@@ -38,6 +38,7 @@ uint32_t RSVP_HA_AddDiRsvpCmCb(uint32_t pid, uint32_t cid, RSVP_DI_RSVP_CB_S **o
 // Frees the block, its channel and its statistics.
 void RSVP_HA_DelDiRsvpCmCb(uint32_t pid, RSVP_LOCAL_DATA_S *local);
 RSVP_DI_RSVP_CB_S *RSVP_HA_GetRsvpDiCb(uint32_t pid, RSVP_LOCAL_DATA_S *local);
+RSVP_DI_PARTNER_STAT_S *RSVP_HA_GetPartnerStatInfo(uint32_t pid, RSVP_LOCAL_DATA_S *local);
 RSVP_DI_RSVP_CB_S *RSVP_HA_GetDiRsvpCmCb(uint32_t pid, RSVP_LOCAL_DATA_S *local); // asserts that a PID is given
 // Unavailable, and in agreement with nobody but itself.
 void RSVP_ResetInstanceState(RSVP_DI_RSVP_CB_S *instance, const RSVP_LOCAL_DATA_S *local);

@@ -4,6 +4,7 @@
 //     rsvp_scale cost N      processor time of a refresh, a summary refresh and a set-up
 //     rsvp_scale switch N    processor time to move N LSPs onto their bypass tunnel
 //     rsvp_scale events N    the longest dispatch after each event that strikes a router with N LSPs
+//     rsvp_scale takeover N  what the neighbours notice when the standby takes over N LSPs
 //
 // It prints "name: value" lines, and fails when an LSP was lost or an assertion reported.
 #include <charconv>
@@ -23,10 +24,9 @@ static constexpr struct {
     uint32_t (*measure)(uint32_t lspCount);
     uint32_t mostLsps;
 } kModes[] = {
-    {"hold", MeasureHold, kMostLabels},
-    {"cost", MeasureCost, kMostLabels},
-    {"switch", MeasureSwitch, kMostTunnels},
-    {"events", MeasureEvents, kMostLabels},
+    {"hold", MeasureHold, kMostLabels},         {"cost", MeasureCost, kMostLabels},
+    {"switch", MeasureSwitch, kMostTunnels},    {"events", MeasureEvents, kMostLabels},
+    {"takeover", MeasureTakeover, kMostLabels},
 };
 
 static bool isReported;

@@ -9,6 +9,7 @@ uint32_t MeasureHold(uint32_t lspCount);
 uint32_t MeasureCost(uint32_t lspCount);
 uint32_t MeasureSwitch(uint32_t lspCount);
 uint32_t MeasureEvents(uint32_t lspCount);
+uint32_t MeasureTakeover(uint32_t lspCount);
 
 void PrintFigure(const char *name, double value, int decimals = 0);
 

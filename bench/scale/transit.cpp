@@ -35,15 +35,15 @@ static std::vector<uint32_t> Shuffled(uint32_t count)
 }
 
 // The neighbours take all their memory here, before anything is weighed.
-Transit::Transit(uint32_t lspCount)
-    : lab("R", {.isAtWork = false, .isConfigured = false, .isRecorded = false}), router(lab["R"]),
-      shuffled(Shuffled(lspCount)), known(lspCount), numberById(size_t{4} * lspCount)
+Transit::Transit(uint32_t lspCount, const TransitSetup &wanted)
+    : lab("R", {.hasStandby = wanted.hasStandby, .isAtWork = false, .isConfigured = false, .isRecorded = false}),
+      router(lab["R"]), shuffled(Shuffled(lspCount)), setup(wanted), known(lspCount), numberById(size_t{4} * lspCount)
 {
     lab.world.log.mostRecords = 1; // each is still formatted
     for (uint32_t neighbour = 0; neighbour < kNeighbours; neighbour++)
         AddNeighbour(neighbour);
     StoreConfiguration(router);
-    Configure(router, GlobalConfig{.srefresh = true, .refreshSeconds = kRefreshSeconds});
+    Configure(router, GlobalConfig{.srefresh = setup.srefresh, .refreshSeconds = kRefreshSeconds});
     lab.Start();
     lab.RunFor(100s); // the full refreshes that the first MTU report forces
     RefreshShare(0);
@@ -65,6 +65,7 @@ void Transit::AddNeighbour(uint32_t neighbour)
     Interface &near = network.AddInterface(router.sim.node, {RouterAddress(neighbour), 30});
     Interface &far = network.AddInterface(node, {NeighbourAddress(neighbour), 30});
     links[neighbour] = &network.AddLink({&near, &far});
+    links[neighbour]->Loss(setup.lostOf1000 / 1000.0);
     router.sim.config.Places().AddInterface(near.index, router.first.Pid());
 }
 
@@ -156,13 +157,27 @@ std::vector<Transit::Arrival> Transit::Srefreshes(Numbers numbers) const
     return messages;
 }
 
+std::vector<Transit::Arrival> Transit::Refreshes(Numbers numbers) const
+{
+    if (setup.srefresh)
+        return Srefreshes(numbers);
+    std::vector<Arrival> messages;
+    for (uint32_t number : numbers) {
+        if (!known[number].isWanted || known[number].resv.heardAt == 0)
+            continue;
+        messages.push_back({UpstreamOf(number), PathOf(number, Acknowledge::kNo).Packet()});
+        messages.push_back({DownstreamOf(number), ResvOf(number).Packet()});
+    }
+    return messages;
+}
+
 // A share is large enough to fill the pipes, however few LSPs there are.
 void Transit::RefreshShare(uint32_t tick)
 {
     constexpr size_t kLeastShare = 8000;
-    const size_t share = std::max(shuffled.size() / kTicksPerPeriod + 1, kLeastShare);
+    const size_t share = std::max(shuffled.size() / kTicksPerPeriod + 1, setup.srefresh ? kLeastShare : 1);
     const Numbers rest = Numbers(shuffled).subspan(std::min(tick * share, shuffled.size()));
-    for (Arrival &message : Srefreshes(rest.first(std::min(share, rest.size()))))
+    for (Arrival &message : Refreshes(rest.first(std::min(share, rest.size()))))
         Send(message.neighbour, std::move(message.packet));
     nextShare = lab.world.loop.After(Loop::Time(1s) * kRefreshSeconds / kTicksPerPeriod,
                                      [this, tick] { RefreshShare((tick + 1) % kTicksPerPeriod); });
@@ -205,8 +220,13 @@ void Transit::Receive(uint32_t neighbour, const Bytes &packet)
     const Received message(packet);
     if (!message.messageId.empty())
         Send(neighbour, AckOf(neighbour, message.messageId).Packet());
-    for (uint32_t number : message.nacks)
-        known.at(number).isLost |= known[number].isWanted;
+    for (uint32_t number : message.nacks) {
+        if (newMasterAt == 0)
+            known.at(number).isLost |= known[number].isWanted;
+        else
+            Send(neighbour,
+                 (neighbour == UpstreamOf(number) ? PathOf(number, Acknowledge::kPlease) : ResvOf(number)).Packet());
+    }
     if (message.type == RSVP_MSG_PATH || message.type == RSVP_MSG_RESV)
         TakeState(neighbour, message);
     else if (message.type == RSVP_MSG_SREFRESH)
@@ -247,6 +267,7 @@ void Transit::TakeState(uint32_t neighbour, const Received &message)
 // An error or a tear.
 void Transit::TakeFailure(const Received &message)
 {
+    errors++;
     Known &lsp = known.at(message.number);
     lsp.isLost |= lsp.isWanted;
     if (message.type == RSVP_MSG_PATHTEAR)
@@ -280,6 +301,15 @@ bool Transit::IsUp(uint32_t number) const
 uint32_t Transit::CountUp() const
 {
     return static_cast<uint32_t>(std::ranges::count_if(shuffled, [this](uint32_t number) { return IsUp(number); }));
+}
+
+uint32_t Transit::CountUnrefreshed() const
+{
+    uint32_t count = 0;
+    for (const Known &lsp : known)
+        for (const State *state : {&lsp.path, &lsp.resv})
+            count += lsp.isWanted && state->heardAt < newMasterAt;
+    return count;
 }
 
 uint32_t Transit::CountRemains() const

@@ -11,10 +11,16 @@
 
 using Numbers = std::span<const uint32_t>; // of LSPs
 
+struct TransitSetup {
+    bool hasStandby = false;
+    bool srefresh = true;    // otherwise every state is refreshed in full
+    uint32_t lostOf1000 = 0; // packets on each link
+};
+
 class Transit
 {
   public:
-    explicit Transit(uint32_t lspCount); // works when it returns, with summary refresh and without an LSP
+    explicit Transit(uint32_t lspCount, const TransitSetup &wanted = {}); // works when it returns, without an LSP
     ~Transit();
 
     void SetUp(Numbers numbers); // both return when the router has fallen quiet
@@ -25,6 +31,11 @@ class Transit
     // from downstream.
     uint32_t CountUp() const;
     uint32_t CountRemains() const; // LSPs of which a neighbour or the label controller still knows
+
+    // A master that has taken over: from now on the neighbours repeat in full what it does not know.
+    void ExpectNewMaster() { newMasterAt = Now(); }
+    uint32_t CountUnrefreshed() const; // Paths and Resvs that no neighbour has heard of since
+    uint32_t errors = 0;               // errors and tears that the neighbours got
 
     // Into the router's pipes without the delay of a link, so that no timer runs while they are handled.
     struct Arrival {
@@ -57,6 +68,7 @@ class Transit
     void Send(uint32_t neighbour, Bytes packet);
     void SendPaced(Numbers numbers, const char *what, const std::function<HandMessage(uint32_t number)> &form);
     void RefreshShare(uint32_t tick);
+    std::vector<Arrival> Refreshes(Numbers numbers) const;
 
     void Receive(uint32_t neighbour, const Bytes &packet);
     void TakeState(uint32_t neighbour, const Received &message);
@@ -67,6 +79,8 @@ class Transit
     bool IsUp(uint32_t number) const;
     uint32_t Now() const;
 
+    const TransitSetup setup;
+    uint32_t newMasterAt = 0; // seconds of uptime; 0: it is still the first
     std::array<Link *, kNeighbours> links{};
     std::vector<Known> known;         // by number
     std::vector<uint32_t> numberById; // of the router's message identifiers, which count up from 1

@@ -18,7 +18,7 @@
 #include "core/resv/rsvp_cor_resv_obj.h"
 #include "core/resv/rsvp_cor_resv_rro.h"
 #include "core/resv/rsvp_cor_resv_send.h"
-#include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
+#include "core/smooth/rsvp_cor_ha_smooth_ver.h"
 #include "include/rsvp_list.h"
 #include "include/rsvp_local.h"
 #include "include/rsvp_log.h"

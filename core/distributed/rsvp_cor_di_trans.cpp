@@ -388,11 +388,12 @@ uint32_t RSVP_DI_SendTimeOut(uint32_t kind, const RSVP_S2L_LEAF_KEY_S *key, cons
 
 // Smoothing
 
-static bool IsEveryPeerSmoothed(bool mayAge, const RSVP_LOCAL_DATA_S *local)
+// This instance counts too: after a switchover its own smoothing makes the caches.
+static bool IsEveryInstanceSmoothed(bool mayAge, const RSVP_LOCAL_DATA_S *local)
 {
     for (const RSVP_DI_RSVP_CB_S &instance : local->peers.rsvpList) {
         const uint32_t state = instance.passive.state;
-        if (instance.pid != local->RsvpPid && state != RSVP_PAS_NORMAL && !(mayAge && state == RSVP_PAS_AGING))
+        if (state != RSVP_PAS_NORMAL && !(mayAge && state == RSVP_PAS_AGING))
             return false;
     }
     return true;
@@ -400,12 +401,12 @@ static bool IsEveryPeerSmoothed(bool mayAge, const RSVP_LOCAL_DATA_S *local)
 
 uint32_t RSVP_CheckIsDiSmoothFinished(RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_AnyNull({local}) ? RSVP_ERR : IsEveryPeerSmoothed(false, local);
+    return RSVP_AnyNull({local}) ? RSVP_ERR : IsEveryInstanceSmoothed(false, local);
 }
 
 uint32_t RSVP_CheckIsDiSmoothFinishedOrAging(RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_AnyNull({local}) ? RSVP_ERR : IsEveryPeerSmoothed(true, local);
+    return RSVP_AnyNull({local}) ? RSVP_ERR : IsEveryInstanceSmoothed(true, local);
 }
 
 uint32_t RSVP_CheckDiRsvpStatus(const RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local)

@@ -48,6 +48,7 @@ uint32_t RSVP_DI_SendTimeOut(uint32_t kind, const RSVP_S2L_LEAF_KEY_S *key, cons
 bool RSVP_DI_IsHandledHere(uint32_t pid, const RSVP_S2L_LEAF_KEY_S *key, const RSVP_LOCAL_DATA_S *local);
 // RSVP_OK when the instance is registered and has its channel.
 uint32_t RSVP_CheckDiRsvpStatus(const RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local);
-// 1 when every other instance has finished its smoothing towards this one; the second also while they only age.
+// 1 when the smoothing with every instance has ended, also that of this one with itself; the second also while they
+// only age.
 uint32_t RSVP_CheckIsDiSmoothFinished(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_CheckIsDiSmoothFinishedOrAging(RSVP_LOCAL_DATA_S *local);

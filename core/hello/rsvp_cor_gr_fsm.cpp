@@ -171,6 +171,14 @@ uint32_t RSVP_ProcRecoveryTimer(void *param, RSVP_LOCAL_DATA_S *local)
     return RSVP_IsMaster(local) ? RSVP_RunGrHelperFsm(key, RSVP_GR_IN_RECOVERY_TIMEOUT, local) : RSVP_OK;
 }
 
+void RSVP_MakeUpForGrTimeout(const RSVP_NBR_KEY_S &key, const RSVP_NBR_GR_INFO_S *gr, RSVP_LOCAL_DATA_S *local)
+{
+    if (gr->state == RSVP_GR_RECONNECTING && gr->restartTimer == 0)
+        RSVP_RunGrHelperFsm(key, RSVP_GR_IN_RESTART_TIMEOUT, local);
+    else if (gr->state == RSVP_GR_RECOVERING && gr->recoveryTimer == 0)
+        RSVP_RunGrHelperFsm(key, RSVP_GR_IN_RECOVERY_TIMEOUT, local);
+}
+
 // Actions
 
 // Each action has its timer: the restart timer runs while the peer is waited for, the recovery timer while it is

@@ -64,3 +64,5 @@ RSVP_GR_FSM_STEP RSVP_StartGrRestartTimer;
 RSVP_GR_FSM_STEP RSVP_StartGrRecoveryTimer;
 uint32_t RSVP_ProcRestartTimer(void *param, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcRecoveryTimer(void *param, RSVP_LOCAL_DATA_S *local);
+// After a switchover: on the standby nothing follows the end of either timer, and without one nobody would go on.
+void RSVP_MakeUpForGrTimeout(const RSVP_NBR_KEY_S &key, const RSVP_NBR_GR_INFO_S *gr, RSVP_LOCAL_DATA_S *local);

@@ -302,6 +302,13 @@ uint32_t RSVP_CleanupNbrRef(uint32_t pid, RSVP_LOCAL_DATA_S *local)
     return RSVP_OK;
 }
 
+void RSVP_DropStaleNbrRef(RSVP_NODEID_NBR_S *nbr, uint32_t pid, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_NODEID_REF_S *ref = FindReference(nbr, pid);
+    if (ref && ref->reportCnt == 0)
+        RemoveReference(nbr, ref, local);
+}
+
 // The life of a node-identifier neighbour
 
 int32_t RSVP_Compare_NodeId_Addr(const uint32_t *a, const uint32_t *b)

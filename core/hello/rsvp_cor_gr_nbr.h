@@ -37,6 +37,8 @@ uint32_t RSVP_DelNodeIdNbrReferItemByPid(uint32_t pid, RSVP_LOCAL_DATA_S *local)
 void RSVP_DeleteNodeIdNbrIfUnused(RSVP_NODEID_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 // A smoothing with the instance begins, in which it reports its neighbours anew.
 uint32_t RSVP_CleanupNbrRef(uint32_t pid, RSVP_LOCAL_DATA_S *local);
+// It has ended: the reference goes unless the instance has reported the neighbour again.
+void RSVP_DropStaleNbrRef(RSVP_NODEID_NBR_S *nbr, uint32_t pid, RSVP_LOCAL_DATA_S *local);
 
 uint32_t RSVP_DeleteNodeIdNbr(RSVP_NODEID_NBR_S **nbrRef, RSVP_LOCAL_DATA_S *local);
 void RSVP_FREEResUponNodeIdNbr(RSVP_NODEID_NBR_S *nbr, RSVP_LOCAL_DATA_S *local); // its references and timers

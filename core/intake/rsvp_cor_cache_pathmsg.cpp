@@ -18,7 +18,7 @@
 #include "core/intake/rsvp_cor_cache_timer.h"
 #include "core/intake/rsvp_cor_proc_send.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
-#include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
+#include "core/smooth/rsvp_cor_ha_smooth_ver.h"
 #include "include/rsvp_error_spec.h"
 #include "include/rsvp_lasterr.h"
 #include "include/rsvp_log.h"
@@ -291,6 +291,9 @@ uint32_t RSVP_NmProcTransPathMsg(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DA
     uint32_t ret = RSVP_NmUpdateSendPathCacheByDiTransMsg(trans, &cache, local);
     if (ret != RSVP_OK)
         return ret;
+    const RSVP_NBR_S *nbr = RSVP_NmNbrOf(cache, local);
+    if (nbr && trans->transType == RSVP_TRANS_PATH && RSVP_NmIsSummarised(cache, nbr, local))
+        return RSVP_OK; // the neighbour has this very Path, and summary refresh names it
     ret = RSVP_NmSendPathByDiTransMsg(trans, cache, local); // never reaches the core, so the cache stays
     cache->isMarked = 0;
     return ret;

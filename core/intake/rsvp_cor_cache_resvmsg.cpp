@@ -17,7 +17,7 @@
 #include "core/intake/rsvp_cor_cache_timer.h"
 #include "core/intake/rsvp_cor_cache_wl.h"
 #include "core/reliable/rsvp_cor_auth_recv.h"
-#include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
+#include "core/smooth/rsvp_cor_ha_smooth_ver.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_error_spec.h"
 #include "include/rsvp_log.h"

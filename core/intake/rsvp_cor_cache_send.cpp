@@ -16,7 +16,7 @@
 #include "core/intake/rsvp_cor_cache_record.h"
 #include "core/intake/rsvp_cor_cache_timer.h"
 #include "core/intake/rsvp_cor_proc_send.h"
-#include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
+#include "core/smooth/rsvp_cor_ha_smooth_ver.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_type_msg.h"
@@ -74,6 +74,19 @@ static uint32_t Replace(RSVP_CACHE_S **cacheRef, const RSVP_CACHE_S *tmpl, RSVP_
     }
     RSVP_NmStoreMessage(*cacheRef, tmpl);
     return RSVP_OK;
+}
+
+static bool HasMoved(const RSVP_CACHE_S *cache, const RSVP_CACHE_S *tmpl)
+{
+    return cache->nbrAddr != tmpl->nbrAddr || cache->localAddr != tmpl->localAddr ||
+           cache->outIfIndex != tmpl->outIfIndex;
+}
+
+// Whether the message is the one sent last, to a neighbour that still has it: it has not restarted since.
+static bool IsUnchanged(const RSVP_CACHE_S *cache, const RSVP_CACHE_S *tmpl, RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_NBR_S *nbr = RSVP_NmNbrOf(cache, local);
+    return !HasMoved(cache, tmpl) && RSVP_NmHasSameObjects(cache, tmpl) && (!nbr || nbr->gr.version == cache->grVer);
 }
 
 // The next message from the cache is a trigger message and needs a new identifier (RFC 2961 4.3).
@@ -227,6 +240,8 @@ uint32_t RSVP_NmUpdatePathSndMsg(RSVP_CACHE_S **cacheRef, const RSVP_CACHE_S *tm
 {
     if (RSVP_AnyNull({cacheRef, tmpl, trans, local}) || RSVP_AnyNull({*cacheRef}))
         return RSVP_ERR;
+    const bool isUnchanged = IsUnchanged(*cacheRef, tmpl, local) && !IsDetached(*cacheRef) &&
+                             ((*cacheRef)->isFrrInUse != 0) == IsOverBypass(trans);
     uint32_t ret = (*cacheRef)->msgLength == tmpl->msgLength
                        ? RSVP_NmUpdatePathSndMsgWhenCacheLenNoChange(cacheRef, tmpl, local)
                        : Replace(cacheRef, tmpl, local);
@@ -237,7 +252,8 @@ uint32_t RSVP_NmUpdatePathSndMsg(RSVP_CACHE_S **cacheRef, const RSVP_CACHE_S *tm
     RSVP_TRACE(RSVP_DBG_PATH, "lsp(" RSVP_CACHE_FMT ") update path send msg\r\n", RSVP_CACHE_ARGS(cache));
     if (IsOverBypass(trans))
         MarkBypass(cache, trans);
-    DropMsgId(cache, local);
+    if (!isUnchanged)
+        DropMsgId(cache, local);
     return RSVP_OK;
 }
 
@@ -310,16 +326,12 @@ uint32_t RSVP_NmUpdateSendPathCacheByDiTransMsg(const RSVP_DI_TRANS_MSG_S *trans
 
 // Resv
 
-// A neighbour that has restarted needs the Resv, even when it is the one it had before.
 static uint32_t UpdateResv(RSVP_CACHE_S **cacheRef, const RSVP_CACHE_S *tmpl, bool *isChanged, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_CACHE_S *cache = *cacheRef;
-    const RSVP_NBR_S *nbr = RSVP_NmNbrOf(cache, local);
-    const bool hasMoved =
-        cache->nbrAddr != tmpl->nbrAddr || cache->localAddr != tmpl->localAddr || cache->outIfIndex != tmpl->outIfIndex;
-    *isChanged = hasMoved || !RSVP_NmHasSameObjects(cache, tmpl) || (nbr && nbr->gr.version != cache->grVer);
+    *isChanged = !IsUnchanged(cache, tmpl, local);
 
-    if (hasMoved || cache->msgLength != tmpl->msgLength) {
+    if (HasMoved(cache, tmpl) || cache->msgLength != tmpl->msgLength) {
         if (uint32_t ret = Replace(cacheRef, tmpl, local); ret != RSVP_OK)
             return ret;
     } else if (*isChanged) {
@@ -430,8 +442,7 @@ bool RSVP_NmIsHeldByRestart(const RSVP_CACHE_S *cache, const RSVP_NBR_S *nbr)
     return nbr->gr.action == RSVP_GR_ACTION_SELF_REFRESHING || cache->grVer != nbr->gr.version;
 }
 
-// Only when an Srefresh will name the cache: both ends speak it, and the identifier is of the neighbour's present life.
-static bool IsSummarised(const RSVP_CACHE_S *cache, const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
+bool RSVP_NmIsSummarised(const RSVP_CACHE_S *cache, const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
     if (!cache->msgId || cache->msgId->isAcked == 0 || (local->config.CapFlag & RSVP_CAP_SREFRESH) == 0 ||
         nbr->isSrefreshCapable != 1 || cache->grVer != nbr->gr.version)
@@ -456,7 +467,7 @@ uint32_t RSVP_NmSendRefresh(RSVP_CACHE_S *cache, const RSVP_NBR_S *nbr, uint32_t
                             RSVP_LOCAL_DATA_S *local)
 {
     RenewOldMsgId(cache, local);
-    const bool isSummarised = IsSummarised(cache, nbr, local);
+    const bool isSummarised = RSVP_NmIsSummarised(cache, nbr, local);
     const RSVP_MSG_HEAD_S head{.versionFlags = RSVP_VERSION_1,
                                .msgType = MsgTypeOf(cache),
                                .sendTtl = cache->sendTtl,

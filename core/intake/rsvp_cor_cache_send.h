@@ -33,6 +33,8 @@ RSVP_PKT_INFO_S RSVP_NmPacketOfTrans(uint8_t msgType, const RSVP_DI_TRANS_MSG_S 
 uint32_t RSVP_NmSendFormedState(const RSVP_DI_TRANS_MSG_S *trans, RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 // Whether the neighbour's restart holds back the refresh (RFC 3473 9.3).
 bool RSVP_NmIsHeldByRestart(const RSVP_CACHE_S *cache, const RSVP_NBR_S *nbr);
+// Only when an Srefresh will name the cache: both ends speak it, and the identifier is of the neighbour's present life.
+bool RSVP_NmIsSummarised(const RSVP_CACHE_S *cache, const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 // Sends the stored message between the two addresses, and counts it. While summary refresh stands in for the message,
 // it passes the send point and is discarded behind it.
 uint32_t RSVP_NmSendRefresh(RSVP_CACHE_S *cache, const RSVP_NBR_S *nbr, uint32_t source, uint32_t destination,

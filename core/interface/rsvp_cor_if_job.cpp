@@ -190,10 +190,14 @@ uint32_t RSVP_BkgdProcessLspByIf(uint32_t ifIndex, RSVP_JOB_CB_S *job, uint32_t 
 
 // Handlers
 
+static void TellOfEnd(const RSVP_HA_BATCH_TASK_S &task, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_HA_SendBatchTaskEndMsgTommgr(&task, local);
+}
+
 static uint32_t EndTask(uint32_t taskKind, const RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
-    const RSVP_HA_BATCH_TASK_S task{.kind = taskKind, .ifIndex = job->ifIndex};
-    RSVP_HA_SendBatchTaskEndMsgTommgr(&task, local);
+    RSVP_EndLossAfterRepairs({.kind = taskKind, .ifIndex = job->ifIndex}, TellOfEnd, local);
     return RSVP_BKGD_COMPLETE;
 }
 

@@ -214,6 +214,11 @@ uint32_t RSVP_ProcNbrBfdDown(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
     return ret;
 }
 
+static void TellOfEnd(const RSVP_HA_BATCH_TASK_S &task, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_HA_SendBatchTaskEndMsgTommgr(&task, local);
+}
+
 uint32_t RSVP_BkgdProcNbrBfdDown(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({job, local}))
@@ -225,8 +230,7 @@ uint32_t RSVP_BkgdProcNbrBfdDown(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
             RSVP_BKGD_CONTINUE)
             return RSVP_BKGD_CONTINUE;
     }
-    const RSVP_HA_BATCH_TASK_S task = BfdDownTaskOf(*job);
-    RSVP_HA_SendBatchTaskEndMsgTommgr(&task, local);
+    RSVP_EndLossAfterRepairs(BfdDownTaskOf(*job), TellOfEnd, local);
     return RSVP_BKGD_COMPLETE;
 }
 

@@ -198,6 +198,8 @@ struct REPAIR_S {
     RSVP_S2L_LEAF_KEY_S lsp;
     uint32_t cause; // RSVP_CAUSE_
     bool wasSwitched;
+    RSVP_LOSS_END *end; // null for a repair; otherwise 'lsp' is not used, and the loss of 'of' ends here
+    RSVP_HA_BATCH_TASK_S of;
 };
 
 // Downstream, upstream, the tunnel manager and the standby. The LSP stays switched whatever they make of it.
@@ -233,13 +235,8 @@ static RSVP_JOB_CB_S *GetOrStartTellJob(RSVP_LOCAL_DATA_S *local)
     return RSVP_FindGlobalJob(RSVP_JOB_TELL_REPAIRS, local);
 }
 
-static bool MakeRoom(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+static bool MakeRoom(RSVP_JOB_CB_S *job, uint32_t room, RSVP_LOCAL_DATA_S *local)
 {
-    constexpr uint32_t kLeast = 64;
-    constexpr uint32_t kMost = 32768; // the LSPs beyond these are told of at once
-    if (job->param[ROOM] == kMost)
-        return false;
-    const uint32_t room = std::max(2 * job->param[ROOM], kLeast);
     auto *repairs = RSVP_NewArray<REPAIR_S>(RSVP_MEM_JOB, room, local);
     if (!repairs)
         return false;
@@ -251,13 +248,30 @@ static bool MakeRoom(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
     return true;
 }
 
+static bool Append(const REPAIR_S &repair, RSVP_JOB_CB_S *job, uint32_t most, RSVP_LOCAL_DATA_S *local)
+{
+    constexpr uint32_t kLeast = 64;
+    const uint32_t room = job->param[ROOM];
+    if (job->param[REPAIRS] == room && (room >= most || !MakeRoom(job, std::clamp(2 * room, kLeast, most), local)))
+        return false;
+    static_cast<REPAIR_S *>(job->data)[job->param[REPAIRS]++] = repair;
+    return true;
+}
+
+static constexpr uint32_t kMostRepairs = 32768; // the LSPs beyond these are told of at once
+
 static void TellOfRepairLater(const REPAIR_S &repair, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_JOB_CB_S *job = GetOrStartTellJob(local);
-    if (job && (job->param[REPAIRS] < job->param[ROOM] || MakeRoom(job, local)))
-        static_cast<REPAIR_S *>(job->data)[job->param[REPAIRS]++] = repair;
-    else
+    if (!job || !Append(repair, job, kMostRepairs, local))
         TellOfRepair(repair, local);
+}
+
+void RSVP_EndLossAfterRepairs(const RSVP_HA_BATCH_TASK_S &lost, RSVP_LOSS_END *end, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_JOB_CB_S *job = RSVP_FindGlobalJob(RSVP_JOB_TELL_REPAIRS, local);
+    if (!job || !Append({.end = end, .of = lost}, job, 2 * kMostRepairs, local))
+        end(lost, local);
 }
 
 static bool IsLosingNbr(const RSVP_LOCAL_DATA_S *local)
@@ -270,9 +284,11 @@ static void FetchRepaired(std::span<const REPAIR_S> repairs, RSVP_LOCAL_DATA_S *
 {
     std::array<const RSVP_PSB_S *, kLspsPerSlice> psbs;
     size_t count = 0;
-    for (const REPAIR_S &repair : repairs)
-        if (const RSVP_PSB_S *psb = RSVP_GetPsbByLeafKey(&repair.lsp, local))
+    for (const REPAIR_S &repair : repairs) {
+        const RSVP_PSB_S *psb = repair.end ? nullptr : RSVP_GetPsbByLeafKey(&repair.lsp, local);
+        if (psb)
             psbs[count++] = psb;
+    }
     RSVP_FetchLsps({psbs.data(), count});
 }
 
@@ -285,8 +301,13 @@ uint32_t RSVP_BkgdTellRepairs(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
     const uint32_t end = std::min(job->resumeIndex + kLspsPerSlice, job->param[REPAIRS]);
     const auto *repairs = static_cast<const REPAIR_S *>(job->data);
     FetchRepaired({repairs + job->resumeIndex, repairs + end}, local);
-    while (job->resumeIndex < end)
-        TellOfRepair(repairs[job->resumeIndex++], local);
+    while (job->resumeIndex < end) {
+        const REPAIR_S repair = static_cast<const REPAIR_S *>(job->data)[job->resumeIndex++]; // it may grow meanwhile
+        if (repair.end)
+            repair.end(repair.of, local);
+        else
+            TellOfRepair(repair, local);
+    }
     return job->resumeIndex < job->param[REPAIRS] ? RSVP_BKGD_CONTINUE : RSVP_BKGD_COMPLETE;
 }
 
@@ -296,7 +317,8 @@ uint32_t RSVP_ProcFrrSwitch(RSVP_PSB_S *psb, uint32_t cause, RSVP_LOCAL_DATA_S *
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_FRR, "Lsp" SWITCHED_FMT " switch now.\r\n", SWITCHED_ARGS(psb));
     RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_SEND, psb, nullptr, nullptr, local);
-    const REPAIR_S repair{psb->leafKey, cause, (psb->FastRerouteInUseFlag & RSVP_FRR_PLR_IN_USE) != 0};
+    const REPAIR_S repair{
+        .lsp = psb->leafKey, .cause = cause, .wasSwitched = (psb->FastRerouteInUseFlag & RSVP_FRR_PLR_IN_USE) != 0};
     uint32_t ret = RSVP_MoveFilterSpecForPLRInUse(psb, local);
     if (ret != RSVP_OK)
         return GiveUpSwitch(psb, ret, local);

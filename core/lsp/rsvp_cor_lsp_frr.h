@@ -1,6 +1,7 @@
 // What becomes of an LSP whose neighbour is lost: the PLR switches it to its bypass, the MP takes its Path from the PLR
 // (RFC 4090 6.4, 7.2), any other router deletes it.
 #pragma once
+#include "basic/backup/rsvp_bas_mmgr_hai.h"
 #include "core/lsp/rsvp_cor_lsp_bkgd.h"
 
 // Handlers for RSVP_BkgdProcessLspByNbr
@@ -18,6 +19,10 @@ void RSVP_GetLastErrorIdFromFrrSwitchCodeEX(uint32_t cause, uint32_t *downReason
 // when no LSP waits for its switch any more.
 uint32_t RSVP_ProcFrrSwitch(RSVP_PSB_S *psb, uint32_t cause, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_BkgdTellRepairs(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
+// Calls 'end' when everybody has heard of all repairs so far, at once when there is none. Until then the standby must
+// know that the link or neighbour is being lost: what it has not heard of, it has to repair itself.
+using RSVP_LOSS_END = void(const RSVP_HA_BATCH_TASK_S &lost, RSVP_LOCAL_DATA_S *local);
+void RSVP_EndLossAfterRepairs(const RSVP_HA_BATCH_TASK_S &lost, RSVP_LOSS_END *end, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_MoveFilterSpecForPLRInUse(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // The bypass of an LSP that is to follow a change of it; null, and logged, when there is none.
 const RSVP_BYPASS_TUNNEL_S *RSVP_BypassToFollow(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);

@@ -23,7 +23,7 @@
 #include "core/path/rsvp_cor_perr.h"
 #include "core/resv/rsvp_cor_resv_mtu.h"
 #include "core/resv/rsvp_cor_resv_rro.h"
-#include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
+#include "core/smooth/rsvp_cor_ha_smooth_ver.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_lasterr.h"

@@ -35,7 +35,7 @@
 #include "core/path/rsvp_cor_path_update_obj.h"
 #include "core/path/rsvp_cor_perr.h"
 #include "core/resv/rsvp_cor_resv_send.h"
-#include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
+#include "core/smooth/rsvp_cor_ha_smooth_ver.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"

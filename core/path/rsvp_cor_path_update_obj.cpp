@@ -15,7 +15,7 @@
 #include "core/path/rsvp_cor_path_psb.h"
 #include "core/path/rsvp_cor_path_update.h"
 #include "core/path/rsvp_cor_perr.h"
-#include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
+#include "core/smooth/rsvp_cor_ha_smooth_cleanup.h"
 #include "include/rsvp_lasterr.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"

@@ -94,16 +94,13 @@ static uint32_t StartOwnTasks(RSVP_LOCAL_DATA_S *local)
                    "RSVP_HA: Failed to recover batch process task for del                     stale auto bypass "
                    "event(ErrCode = %u).",
                    ret);
-        return ret;
     }
-    ret = RSVP_CreateQueryNodeIDJob(local);
-    if (ret != RSVP_OK) {
-        RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: Failed to recover query node ID job(ErrCode = %u).", ret);
-        return ret;
-    }
+    const uint32_t queried = RSVP_CreateQueryNodeIDJob(local);
+    if (queried != RSVP_OK)
+        RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: Failed to recover query node ID job(ErrCode = %u).", queried);
     if ((local->hello.GrSupport & RSVP_GR_SUPPORTED) == 0 && local->LsrId != 0)
         RSVP_ProcGrSupportDisable(local);
-    return RSVP_OK;
+    return ret | queried;
 }
 
 uint32_t RSVP_HA_RecoverBatchTask(RSVP_LOCAL_DATA_S *local)
@@ -115,18 +112,12 @@ uint32_t RSVP_HA_RecoverBatchTask(RSVP_LOCAL_DATA_S *local)
     if (TakeTask(RSVP_TASK_LSR_ID, local))
         RSVP_LsrIdChgProc(local->LsrId, local->LsrId - 1, local); // the change is seen whatever the old one was
     uint32_t ret = RecoverDsteTask(RSVP_TASK_DSTE_MODEL, local);
-    if (ret == RSVP_OK)
-        ret = RecoverDsteTask(RSVP_TASK_DSTE_CLASS, local);
-    if (ret == RSVP_OK)
-        ret = RecoverIfTasks(local);
-    if (ret == RSVP_OK)
-        ret = StartOwnTasks(local);
-    if (ret != RSVP_OK)
-        return ret;
-
+    ret |= RecoverDsteTask(RSVP_TASK_DSTE_CLASS, local);
+    ret |= RecoverIfTasks(local);
+    ret |= StartOwnTasks(local);
     if (local->config.P2mpTeJobFlag == RSVP_P2MP_JOB_OWED && RSVP_CreateP2mpTeJob(local) != RSVP_OK)
         RSVP_TRACE(RSVP_DBG_ERROR, "slave to master creat p2mpte disable job faild!\n");
-    ret = RSVP_HA_RecoverNbrBfdDownJob(local);
+    ret |= RSVP_HA_RecoverNbrBfdDownJob(local);
     ret |= RSVP_HA_RecoverGracefulShutDownJob(local);
     ret |= RSVP_HA_RecoverMtuIndependentChangeJob(local);
     ret |= RSVP_HA_RecoverBypassAttributeJob(local);
@@ -185,9 +176,7 @@ uint32_t RSVP_HA_RecoverIfDelBatchTask(RSVP_LOCAL_DATA_S *local)
         if (left == 0)
             break;
         if ((ifEntry.IfFlag & RSVP_IF_TASKS_MAIN) != 0) {
-            ret = RecoverMainTask(&ifEntry, local);
-            if (ret != RSVP_OK)
-                break;
+            ret |= RecoverMainTask(&ifEntry, local);
             left--;
         }
         if ((ifEntry.IfFlag & RSVP_IF_TASK_P2MP_DISABLE) != 0) {

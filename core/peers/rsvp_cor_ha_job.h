@@ -14,7 +14,7 @@ enum : uint32_t { // HaBatchTaskFlags
     RSVP_TASK_MICRO_CAR = 0x80,
 };
 
-// The first recovery that fails ends it.
+// A recovery that fails does not keep the others from starting.
 uint32_t RSVP_HA_RecoverBatchTask(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_RecoverIfDelBatchTask(RSVP_LOCAL_DATA_S *local);
 // RSVP_EXISTS when there is such a job.

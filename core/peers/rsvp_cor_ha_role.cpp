@@ -109,15 +109,13 @@ uint32_t RSVP_HA_Slave2Master(const uint8_t *, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     RSVP_CleanInstancSetMasterInfo(local);
+    // No step waits for the one before: a master that refreshed nothing would lose every LSP.
     uint32_t ret = RSVP_HA_RecoverBatchTask(local);
-    if (ret != RSVP_OK) {
+    if (ret != RSVP_OK)
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: Failed to recover batch process task(ErrCode = %u).", ret);
-    } else {
-        ResumeRefresh(local);
-        ret = RSVP_HA_StartRsvpDiInternalSmooth(1, local);
-    }
-    if (ret == RSVP_OK)
-        ResumeWork(local);
+    ResumeRefresh(local);
+    ret |= RSVP_HA_StartRsvpDiInternalSmooth(1, local);
+    ResumeWork(local);
     QOD_GetCpuTick(&local->peers.promptPrimaryEndTick);
     return ret == RSVP_OK ? RSVP_OK : RSVP_ERR;
 }

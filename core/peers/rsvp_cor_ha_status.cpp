@@ -16,6 +16,7 @@
 #include "core/interface/rsvp_cor_if_lib.h"
 #include "core/peers/rsvp_cor_ha_timer.h"
 #include "core/smooth/rsvp_cor_ha_smooth.h"
+#include "core/smooth/rsvp_cor_ha_smooth_cleanup.h"
 #include "core/smooth/rsvp_cor_ha_smooth_ifm.h"
 #include "core/smooth/rsvp_cor_ha_smooth_lsc.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"

@@ -6,6 +6,7 @@
 #include "core/interface/rsvp_cor_if_lib.h"
 #include "core/lsp/rsvp_cor_lsp_bkgd.h"
 #include "core/smooth/rsvp_cor_ha_smooth.h"
+#include "core/smooth/rsvp_cor_ha_smooth_cleanup.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
 #include "core/smooth/rsvp_cor_ha_smooth_tem.h"
 #include "include/rsvp_log.h"

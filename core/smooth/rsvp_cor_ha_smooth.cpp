@@ -141,8 +141,10 @@ uint32_t RSVP_RunSmoothFsm(const RSVP_SMOOTH_MACHINE_S &machine, RSVP_SMOOTH_RUN
     auto *lookUp = machine.isPassive ? RSVP_GetPassiveSmoothFsm : RSVP_GetActiveSmoothFsm;
     if (RSVP_AnyNull({run, local}) || !lookUp(&step, run->state - 1, event - 1))
         return RSVP_ERR;
-    RSVP_TRACE(RSVP_DBG_EVENT, "[RSVP-%s-SMOOTH-FSM is triggered! OldState:%u, Input:%u --> NewState:%u, Action:%u].",
-               machine.name, run->state, event, step.next, step.action);
+    if (machine.name)
+        RSVP_TRACE(RSVP_DBG_EVENT,
+                   "[RSVP-%s-SMOOTH-FSM is triggered! OldState:%u, Input:%u --> NewState:%u, Action:%u].", machine.name,
+                   run->state, event, step.next, step.action);
 
     if (machine.isStoredFirst)
         Enter(run, step.next);

@@ -76,7 +76,7 @@ bool RSVP_GetPassiveSmoothFsm(RSVP_FSM_CELL_S *cell, uint32_t stateIndex, uint32
 
 // What one direction with one peer adds to the shared tables.
 struct RSVP_SMOOTH_MACHINE_S {
-    const char *name; // in the log: "TEM-ACTIVE"
+    const char *name; // in the log: "TEM-ACTIVE"; null: the caller logs the step
     bool isPassive;
     bool isStoredFirst; // the action sees the new state instead of the old one
     // Called for every step, also one whose action is to do nothing.

@@ -6,6 +6,7 @@
 #include "include/rsvp_local.h"
 #include "lab/te_link.h"
 #include "tests/random/verdict.h"
+#include "tests/support/takeover.h"
 
 using namespace std::chrono_literals;
 
@@ -41,6 +42,8 @@ const RandomNetwork::Choice RandomNetwork::kEvents[] = {
     {"ifm",        1, &RandomNetwork::RestartInterfaceManager},
     {"slow",       2, &RandomNetwork::SlowPeer},
     {"reboot",     1, &RandomNetwork::RestartRouter},
+    {"verify",     1, &RandomNetwork::Verify},
+    {"takeover",   2, &RandomNetwork::TakeOver},
 };
 // clang-format on
 
@@ -747,4 +750,22 @@ void RandomNetwork::RestartRouter()
         troubled.erase(&router);
         router.sim.supervisor.Start(router.first);
     });
+}
+
+void RandomNetwork::Verify()
+{
+    LabRouter &router = AnyRouter();
+    if (troubled.contains(&router))
+        return;
+    Tell(router.Name() + "'s instance verifies its state");
+    VerifyInstance(router);
+}
+
+void RandomNetwork::TakeOver()
+{
+    LabRouter &router = AnyRouter();
+    if (troubled.contains(&router))
+        return;
+    Tell(router.Name() + "'s instance has lost its message caches");
+    LoseCaches(router);
 }

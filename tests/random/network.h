@@ -106,6 +106,8 @@ class RandomNetwork
     void RestartInterfaceManager();
     void SlowPeer();
     void RestartRouter();
+    void Verify();
+    void TakeOver();
 
     struct Weather { // of a link; percent of its packets
         uint32_t lost;

@@ -7,7 +7,9 @@
 #include "include/rsvp_object.h"
 #include "include/rsvp_type_cache.h"
 #include "include/rsvp_type_lsp.h"
+#include "include/rsvp_type_nbr.h"
 #include "include/rsvp_type_psb.h"
+#include "include/rsvp_type_psb_nbr.h"
 #include "include/rsvp_type_session.h"
 #include "lab/trace.h"
 #include "tests/support/check_model.h"
@@ -120,6 +122,17 @@ bool HasReceiveCache(const RSVP_TREE_S<RSVP_CACHE_S, RSVP_CACHE_KEY_S> &caches, 
     return false;
 }
 
+// After a switchover the timer of its neighbour stands in for that of a receive cache which is still to come.
+bool IsCleanedUp(const RSVP_PSB_S &psb, const LabRouter &router)
+{
+    for (const RSVP_PSB_NBR_NODE_S &node : psb.upNbrTree) {
+        const RSVP_NBR_S *nbr = RSVP_TreeFind(router.Master().Local()->model.nbrTree, node.nbrKey);
+        if (nbr && nbr->diCleanTimer != 0)
+            return true;
+    }
+    return false;
+}
+
 // Soft state ends by the timer of its receive cache. Without one it would stay for ever if its neighbour fell silent
 // now.
 std::string StateWithoutLifetime(const LabRouter &router)
@@ -130,7 +143,7 @@ std::string StateWithoutLifetime(const LabRouter &router)
             continue;
         for (const RSVP_LSP_NODE_S &lsp : session.lspTree)
             for (const RSVP_PSB_S &psb : lsp.psbTree)
-                if (!RSVP_IsIngress(&psb) && !HasReceiveCache(session.pathRecvTree, psb))
+                if (!RSVP_IsIngress(&psb) && !HasReceiveCache(session.pathRecvTree, psb) && !IsCleanedUp(psb, router))
                     faults += Line(router, "tunnel " + std::to_string(psb.leafKey.tunnelId) + " lsp " +
                                                std::to_string(lsp.lspId) + " has path state without a lifetime");
     }

@@ -167,11 +167,13 @@ TEST_F(Trans, AnLspCountsOnceForItsIngress)
     psb->addToPathInetSession = 0;
 }
 
-TEST_F(Trans, SmoothingIsFinishedWhenEveryOtherInstanceSaysSo)
+TEST_F(Trans, SmoothingIsFinishedWhenEveryInstanceSaysSo)
 {
-    RSVP_DI_RSVP_CB_S own{.pid = local->RsvpPid};
+    RSVP_DI_RSVP_CB_S own{.pid = local->RsvpPid, .passive = {.state = RSVP_PAS_AGING}};
     RSVP_DI_RSVP_CB_S other{.pid = 0x777, .passive = {.state = RSVP_PAS_AGING}};
     RSVP_ListPushBack(local->peers.rsvpList, &own);
+    EXPECT_EQ(RSVP_CheckIsDiSmoothFinished(local), 0u) << "its own smoothing makes the caches";
+    own.passive.state = RSVP_PAS_NORMAL;
     EXPECT_EQ(RSVP_CheckIsDiSmoothFinished(local), 1u);
     RSVP_ListPushBack(local->peers.rsvpList, &other);
     EXPECT_EQ(RSVP_CheckIsDiSmoothFinished(local), 0u);

@@ -500,7 +500,7 @@ TEST_F(Caches, SendTheSameResvAgainOnlyToANeighbourThatHasRestarted)
     EXPECT_EQ(FromCore(RSVP_TRANS_PATH, {}), RSVP_OK);
     EXPECT_EQ(FromCore(RSVP_TRANS_RESV, {}), RSVP_TRANS_UNCHANGED);
     EXPECT_EQ(ToB().size(), 1u);
-    EXPECT_EQ(Cache(RSVP_CACHE_PATH_SEND, {})->msgId, nullptr);
+    EXPECT_NE(Cache(RSVP_CACHE_PATH_SEND, {})->msgId, nullptr) << "summary refresh goes on naming it";
     EXPECT_NE(resv->msgId, nullptr);
 
     Nbr()->gr.version++;

@@ -1,0 +1,72 @@
+// Whether the neighbours of a transit router notice that its standby has taken over. The master's board is lost while N
+// LSPs are up, with neighbours that speak summary refresh and with ones that don't, on a quiet processor and on a busy
+// one; one packet in a thousand is lost.
+#include "bench/scale/meter.h"
+#include "bench/scale/modes.h"
+#include "bench/scale/transit.h"
+#include "include/rsvp_local.h"
+#include "platform/job.h"
+
+using namespace std::chrono_literals;
+
+static uint32_t SecondsUntil(Transit &transit, const std::function<bool()> &isReached)
+{
+    constexpr uint32_t kMost = 600;
+    uint32_t seconds = 0;
+    for (; seconds < kMost && !isReached(); seconds++)
+        transit.lab.RunFor(1s);
+    return seconds;
+}
+
+static void Load(Component &instance, uint32_t level)
+{
+    const Component::Scope scope(instance);
+    ZIB_JOB_SetCpuOverloadState(instance.Local()->frame.jobLib, level);
+}
+
+static uint32_t TakeOver(uint32_t lspCount, bool srefresh, uint32_t load)
+{
+    Transit transit(lspCount, {.hasStandby = true, .srefresh = srefresh, .lostOf1000 = 1});
+    Supervisor &supervisor = transit.router.sim.supervisor;
+    const uint32_t pid = transit.router.first.Pid();
+    transit.SetUp(transit.shuffled);
+    transit.RunFor(100s);
+    PrintFigure("up_before", transit.CountUp());
+    PrintFigure("seconds_until_protected", SecondsUntil(transit, [&] { return supervisor.IsProtected(pid); }));
+
+    DispatchMeter meter(*transit.router.standby);
+    meter.NameHandlers();
+    transit.ExpectNewMaster();
+    supervisor.FailMaster(pid);
+    transit.lab.RunFor(100ms);
+    Load(transit.router.Master(), load);
+    const Nanoseconds spent = meter.Of([&] { transit.RunFor(60s); });
+    PrintFigure("processor_seconds_of_the_first_minute", spent / 1s, 1);
+    PrintFigure("unrefreshed_after_a_minute", transit.CountUnrefreshed());
+    PrintFigure("seconds_until_all_are_refreshed",
+                60 + SecondsUntil(transit, [&] { return transit.CountUnrefreshed() == 0; }));
+    const DispatchMeter::Dispatches dispatches = meter.TakeLong();
+    PrintFigure("longest_dispatch_us", Longest(dispatches) / 1us);
+    PrintHistogram(dispatches);
+
+    supervisor.RestartSlave(pid);
+    PrintFigure("seconds_until_the_new_standby_is_protected",
+                SecondsUntil(transit, [&] { return supervisor.IsProtected(pid); }));
+    transit.RunFor(900s); // the clean-up is over
+    PrintFigure("errors", transit.errors);
+    PrintFigure("up_after", transit.CountUp());
+    return lspCount - transit.CountUp();
+}
+
+uint32_t MeasureTakeover(uint32_t lspCount)
+{
+    uint32_t lost = 0;
+    for (const bool srefresh : {true, false}) {
+        for (const uint32_t load : {0u, 4u}) {
+            PrintFigure("summary_refresh", srefresh);
+            PrintFigure("load_level", load);
+            lost += TakeOver(lspCount, srefresh, load);
+        }
+    }
+    return lost;
+}
