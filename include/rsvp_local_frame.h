@@ -118,5 +118,4 @@ struct RSVP_LOCAL_FRAME_S {
     uint32_t OpenSwitchId;          // all ones; only shown
     uint32_t RsvpFlag;              // only shown
     uint32_t RsvpPerfFlag;          // 1: performance time stamps are logged
-    uint32_t convPerfSwitch;        // 1: convergence times are written to the system log
 };

@@ -75,7 +75,6 @@ struct RSVP_LOCAL_INTAKE_S {
     uint32_t timeoutsSent;         // path time-outs reported to another instance
     uint32_t forcedDeletes;        // expired caches that the core left behind
     uint32_t removeRequestsSent;   // to the neighbour side of another instance
-    uint32_t msgLossSimulation;    // 1: received messages are dropped, for tests in the field
 
     uint32_t leaves[RSVP_MAX_TRANS_LEAVES]; // of the trans message in hand; its count is in the message
     RSVP_LIST_S<RSVP_LAST_RECORD_CACHE_SESSION_NODE_S> lastRecordList; // most recently used first

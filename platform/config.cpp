@@ -278,7 +278,8 @@ uint32_t CMF_CreateMsg(const void *req, uint32_t kind, CMF_RSP **rsp)
     if (!req || kind != CMF_RSP_KIND)
         return WrongUse();
     const ConfigFramework *framework = Requester(req);
-    *rsp = new CMF_RSP{.live = framework ? framework->live : std::make_shared<uint32_t>(0)};
+    *rsp = new CMF_RSP{.live = framework ? framework->live : std::make_shared<uint32_t>(0),
+                       .room = framework ? framework->responseRoom : SIZE_MAX};
     ++*(*rsp)->live;
     return 0;
 }
@@ -296,6 +297,9 @@ uint32_t CMF_AddRec(CMF_RSP **rsp, const void *record, uint32_t len, uint32_t cl
 {
     if (!rsp || !*rsp || (*rsp)->content.parts == 0 || (!record && len != 0))
         return WrongUse();
+    if (len > (*rsp)->room)
+        return 1;
+    (*rsp)->room -= len;
     (*rsp)->content.records.push_back({classId, {At(record, 0), At(record, len)}});
     return 0;
 }
@@ -448,11 +452,16 @@ std::vector<uint32_t> ConfigFramework::WorkingCopies() const
     return copies;
 }
 
+uint32_t ConfigFramework::MasterOf(uint32_t pid) const
+{
+    const auto *master = Registry::Find<Component>(IdKind::Pid, pid);
+    return master ? master->Cid() : 0;
+}
+
 uint32_t ConfigFramework::MainCopy() const
 {
     const std::vector<uint32_t> &instances = deployment.Instances();
-    const auto *master = instances.empty() ? nullptr : Registry::Find<Component>(IdKind::Pid, instances.front());
-    return master ? master->Cid() : 0;
+    return instances.empty() ? 0 : MasterOf(instances.front());
 }
 
 std::string ConfigFramework::Leaks() const
@@ -515,15 +524,25 @@ std::vector<ConfigResponse> ConfigClient::TakeAnswers()
     return answers;
 }
 
+uint32_t ConfigClient::Target() const
+{
+    return target != 0 ? target : instance != 0 ? framework.MasterOf(instance) : framework.MainCopy();
+}
+
 bool ConfigClient::Ask(const ConfigRequest &request, ConfigResponse *response)
 {
-    const uint32_t number = framework.Send(target != 0 ? target : framework.MainCopy(), request);
+    const uint32_t copy = Target();
+    const uint32_t number = framework.Send(copy, request);
     if (number == 0)
         return false;
-    const bool isAnswered =
-        framework.Home().GetLoop().RunUntil([&] { return framework.Take(number, response); }, kAnswerTime);
+    bool isAnswered = false;
+    const auto isOver = [&] {
+        isAnswered = framework.Take(number, response);
+        return isAnswered || (request.type == CMF_REQ_QUERY && Target() != copy);
+    };
+    const bool hasEnded = framework.Home().GetLoop().RunUntil(isOver, kAnswerTime);
     framework.Forget(number);
-    return isAnswered;
+    return isAnswered || (hasEnded && Ask(request, response));
 }
 
 ActionResult ConfigClient::Act(uint32_t classId, const Bytes &record, uint16_t op)
@@ -533,30 +552,43 @@ ActionResult ConfigClient::Act(uint32_t classId, const Bytes &record, uint16_t o
     return {isAnswered, std::move(response.results)};
 }
 
-ShowResult ConfigClient::Show(uint32_t classId, std::vector<ConfigCondition> conditions, uint32_t batch)
+bool ConfigClient::Next(const ConfigQuery &query, const Bytes &position, ConfigResponse *response)
+{
+    return Ask({CMF_REQ_QUERY, {{query.op, query.classId, {}, query.conditions, query.batch}}, position}, response);
+}
+
+ShowResult ConfigClient::Show(const ConfigQuery &query)
 {
     ShowResult result{ShowEnd::TooManyBatches, {}, 0};
-    ConfigRequest request{CMF_REQ_QUERY, {{CMF_OP_DISPLAY, classId, {}, std::move(conditions), batch}}};
-    ConfigResponse last;
+    Bytes position;
     while (result.batches < kMostBatches) {
         ConfigResponse response;
-        if (!Ask(request, &response)) {
+        if (!Next(query, position, &response)) {
             result.end = ShowEnd::NoAnswer;
             break;
         }
-        // The same batch again would come for ever.
-        const bool isRepeated =
-            result.batches != 0 && response.option == last.option && response.records == last.records;
-        if (!isRepeated) {
-            result.batches++;
-            result.records.insert(result.records.end(), response.records.begin(), response.records.end());
-        }
-        if (isRepeated || !response.isMore) {
-            result.end = ShowEnd::Complete;
+        result.batches++;
+        result.records.insert(result.records.end(), response.records.begin(), response.records.end());
+        if (!response.isMore || response.option == position) {
+            result.end = response.isMore ? ShowEnd::Stuck : ShowEnd::Complete;
             break;
         }
-        request.option = response.option;
-        last = std::move(response);
+        position = std::move(response.option);
     }
     return result;
+}
+
+ShowResult ConfigClient::ShowAll(const ConfigQuery &query)
+{
+    ShowResult all{ShowEnd::Complete, {}, 0};
+    for (const uint32_t pid : std::vector(framework.Places().Instances())) {
+        instance = pid;
+        const ShowResult part = Show(query);
+        all.records.insert(all.records.end(), part.records.begin(), part.records.end());
+        all.batches += part.batches;
+        if (part.end != ShowEnd::Complete)
+            all.end = part.end;
+    }
+    instance = 0;
+    return all;
 }

@@ -162,6 +162,7 @@ uint32_t RSVP_InitLocal(uint32_t pid, uint32_t cid, RSVP_LOCAL_DATA_S *local)
         return RSVP_ERR;
     std::memset(local, 0, sizeof(*local));
     SetIdentity(pid, cid, local);
+    local->display = {.recordsPerBatch = RSVP_RECORDS_PER_BATCH, .elementsPerBatch = RSVP_ELEMENTS_PER_BATCH};
     uint32_t ret = RSVP_InitDataHandle(local);
     RSVP_InitTreesInLocal(local); // these two in any case, since teardown walks them whatever fails
     RSVP_InitSocketCb(&local->socket.globalSocket, RSVP_GLOBAL_SOCKET_ADDR, 0);

@@ -106,6 +106,7 @@ struct ConfigResponse {
 struct CMF_RSP {
     ConfigResponse content;
     std::shared_ptr<uint32_t> live; // counts the responses that are out
+    size_t room;                    // for the bytes of records
     struct {
         uint32_t room; // lines that still fit
         bool isClosed;
@@ -163,8 +164,11 @@ class ConfigFramework
     bool Accept(ConfigResponse response); // false when nobody waits for it
 
     std::vector<uint32_t> WorkingCopies() const; // all copies of all instances that have been told to work
+    uint32_t MasterOf(uint32_t pid) const;       // of that instance; 0: none
     uint32_t MainCopy() const;                   // the master of the first instance; 0: none
     std::string Leaks() const;                   // responses that were neither sent nor freed, or empty
+
+    void LimitResponses(size_t bytes) { responseRoom = bytes; } // of records in each one; it refuses what goes beyond
 
   private:
     friend uint32_t CMF_CreateMsg(const void *req, uint32_t kind, CMF_RSP **rsp);
@@ -172,12 +176,24 @@ class ConfigFramework
     Router &router;
     ConfigDb db;
     Deployment deployment;
+    size_t responseRoom = SIZE_MAX;
     uint32_t ownCid;
     std::map<uint32_t, std::deque<ConfigResponse>> waiting;
     std::shared_ptr<uint32_t> live = std::make_shared<uint32_t>(0);
 };
 
-enum class ShowEnd { Complete, NoAnswer, TooManyBatches };
+struct ConfigQuery {
+    uint32_t classId;
+    std::vector<ConfigCondition> conditions = {};
+    uint32_t batch = 20; // records at most
+    uint16_t op = CMF_OP_DISPLAY;
+};
+enum class ShowEnd {
+    Complete,
+    NoAnswer,
+    TooManyBatches,
+    Stuck, // more was promised, from the same position on: a fault of the display
+};
 struct ShowResult {
     ShowEnd end;
     std::vector<ConfigRecord> records;
@@ -188,7 +204,8 @@ struct ActionResult {
     std::vector<ConfigResult> results;
 };
 
-// What a test, a scenario or a command line uses. Act and Show run the loop until the answer is there.
+// What a test, a scenario or a command line uses. Act, Next and Show run the loop until the answer is there. A query
+// that is lost with an old master goes to the new one.
 class ConfigClient
 {
   public:
@@ -206,14 +223,22 @@ class ConfigClient
     std::vector<ConfigResponse> TakeAnswers(); // that came since the last call
 
     ActionResult Act(uint32_t classId, const Bytes &record, uint16_t op = CMF_OP_SET);
-    // All batches, each of at most 'batch' records.
-    ShowResult Show(uint32_t classId, std::vector<ConfigCondition> conditions = {}, uint32_t batch = 20);
+    // One batch. 'position' is the option that the one before has brought; empty for the first. False: no answer.
+    bool Next(const ConfigQuery &query, const Bytes &position, ConfigResponse *response);
+    ShowResult Show(const ConfigQuery &query);
+    ShowResult Show(uint32_t classId, std::vector<ConfigCondition> conditions = {}, uint32_t batch = 20)
+    {
+        return Show({classId, std::move(conditions), batch});
+    }
+    ShowResult ShowAll(const ConfigQuery &query); // of every instance, one after the other
 
   private:
     void SendToAll(uint16_t op, uint32_t classId, const Bytes &record);
     bool Ask(const ConfigRequest &request, ConfigResponse *response);
+    uint32_t Target() const;
 
     ConfigFramework &framework;
     uint32_t target;
+    uint32_t instance = 0; // whose master is asked; 0: of the first one
     std::set<uint32_t> sent;
 };

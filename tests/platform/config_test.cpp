@@ -127,7 +127,7 @@ TEST_F(Config, ADamagedAtomEndsTheWalk)
     EXPECT_GE(refused, 5u);
 }
 
-TEST_F(Config, ShowRunsAllBatchesAndEndsAtARepeatedOne)
+TEST_F(Config, ShowRunsAllBatchesAndEndsWhereNoneGoesOn)
 {
     std::vector<uint32_t> keys; // that the component got back
     const auto serve = [&](uint32_t count, bool isAlwaysMore) {
@@ -148,9 +148,7 @@ TEST_F(Config, ShowRunsAllBatchesAndEndsAtARepeatedOne)
     EXPECT_EQ(result.records,
               (std::vector<ConfigRecord>{{kClass, BeWords({1})}, {kClass, BeWords({2})}, {kClass, BeWords({3})}}));
 
-    result = serve(2, true); // some displays mark every answer
-    EXPECT_EQ(result.end, ShowEnd::Complete);
-    EXPECT_EQ(result.records.size(), 2u);
+    EXPECT_EQ(serve(2, true).end, ShowEnd::Stuck) << "the same position again and again";
 
     answer = [](uint8_t *) {};
     EXPECT_EQ(client.Show(kClass).end, ShowEnd::NoAnswer);
