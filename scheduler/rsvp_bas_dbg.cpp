@@ -117,26 +117,36 @@ uint32_t RSVP_DbgCheckOneCond(uint32_t mask, const RSVP_DBG_COND_S *cond, RSVP_L
     return passes ? RSVP_OK : RSVP_ERR;
 }
 
+// The conditions of one category lie side by side. True without any, too.
+static bool PassesCategory(uint32_t category, RSVP_LOCAL_DATA_S *local)
+{
+    bool isFiltered = false;
+    RSVP_DEBUG_COND_KEY_S first = {};
+    first.category = category;
+    RSVP_DBG_COND_S *cond = RSVP_TreeFindOrNext(local->frame.dbgCondTree, first);
+    for (; cond && cond->key.category == category; cond = RSVP_TreeNext(local->frame.dbgCondTree, cond)) {
+        if (cond->isActive == 0)
+            continue;
+        isFiltered = true;
+        if (RSVP_DbgCheckOneCond(category, cond, local) == RSVP_OK)
+            return true;
+    }
+    return !isFiltered;
+}
+
 uint32_t RSVP_DbgCheckAllCond(uint32_t mask, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     if ((mask & RSVP_DBG_ALL) == 0)
         return RSVP_OK;
-
-    // The conditions of one category lie side by side. A site with several categories finds none and prints.
-    bool isFiltered = false;
-    RSVP_DEBUG_COND_KEY_S first = {};
-    first.category = mask;
-    RSVP_DBG_COND_S *cond = RSVP_TreeFindOrNext(local->frame.dbgCondTree, first);
-    for (; cond && cond->key.category == mask; cond = RSVP_TreeNext(local->frame.dbgCondTree, cond)) {
-        if (cond->isActive == 0)
-            continue;
-        isFiltered = true;
-        if (RSVP_DbgCheckOneCond(mask, cond, local) == RSVP_OK)
+    if (std::has_single_bit(mask))
+        return PassesCategory(mask, local) ? RSVP_OK : RSVP_ERR;
+    // A site with several categories prints for each that is on.
+    for (uint32_t left = mask & local->frame.debugSwitch; left != 0; left &= left - 1)
+        if (PassesCategory(left & -left, local))
             return RSVP_OK;
-    }
-    return isFiltered ? RSVP_ERR : RSVP_OK;
+    return RSVP_ERR;
 }
 
 void RSVP_DestroyDbgCondTree(RSVP_LOCAL_DATA_S *local)

@@ -139,6 +139,7 @@ static uint32_t ProcAnswer(const RSVP_PEER_TLV_S &tlv, RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_PATH, "No Reserve or Connect Rsp msg!");
         return RSVP_OK;
     }
+    RSVP_TRACE(RSVP_DBG_PATH, "Decode lsc reserve or Connect rsp msg!\r\n"); // the LSP is known now
     RSVP_TC_ACTION_S *action = FindAction(key, local);
     if (!action)
         return RSVP_OK;
@@ -164,7 +165,6 @@ uint32_t RSVP_ProcLscReserveRspMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
     RSVP_READER_S tlvs = RSVP_OpenPeerMsg(msg, &head);
     if (!tlvs.ok)
         return RefuseLength(head.length, local);
-    RSVP_TRACE(RSVP_DBG_PATH, "Decode lsc reserve or Connect rsp msg!\r\n");
     for (RSVP_PEER_TLV_S tlv; RSVP_NextPeerTlv(tlvs, &tlv);)
         if (ProcAnswer(tlv, local) != RSVP_OK)
             return RSVP_ERR;

@@ -11,6 +11,6 @@ uint32_t RSVP_MatchCliIfIndex(const RSVP_PSB_MATCH_COND_S *cond, const RSVP_PSB_
 uint32_t RSVP_ConvertFrrFlagToCliEnum(uint32_t frrFlags);
 uint32_t RSVP_CvtGrCapFlagToCliEnum(uint32_t capability); // for graceful restart
 
-// Sends the next hops of an RRO that has been put in order. 'continuation' is null for the first answer.
-uint32_t RSVP_FillRROReorderResult(RSVP_RRO_REORDER_CB_S *request, const RSVP_PSB_S *psb, const uint8_t *continuation,
-                                   RSVP_LOCAL_DATA_S *local);
+// Answers the display that waits for a route in the order of path computation; without a result, with none of its hops.
+// The client can go on with the next LSP.
+uint32_t RSVP_FillRROReorderResult(RSVP_RRO_REORDER_CB_S *request, RSVP_LOCAL_DATA_S *local);

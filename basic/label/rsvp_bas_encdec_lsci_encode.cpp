@@ -11,6 +11,7 @@
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_teardown.h"
 #include "include/rsvp_log.h"
+#include "scheduler/rsvp_bas_dbg.h"
 
 static constexpr RSVP_SOURCE_S kSource{1022, "rsvp_bas_encdec_lsci_encode"};
 
@@ -265,6 +266,7 @@ static void EncPacketP2pFlags(RSVP_WRITER_S &out, const RSVP_PSB_S *psb, RSVP_LO
 
 uint32_t RSVP_EncTlvReserveMsg(RSVP_WRITER_S &out, const RSVP_LSCI_XC_S &xc, RSVP_LOCAL_DATA_S *local)
 {
+    RSVP_DbgSetLsp(&xc.psb->leafKey, local);
     RSVP_TRACE(RSVP_DBG_PATH,
                "Encode reserve msg [Engress=0x%x, TunnelId=%u, TunnelExtId=0x%x, SenderAddr=0x%x, LSPID=%u, "
                "LeafAddr=0x%x, SubGroupId=0x%x, SubGroupOrigId=0x%x, XCIndex=%u]\r\n",

@@ -6,7 +6,7 @@
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_route.h"
-#include "core/resv/rsvp_cor_resv_rro.h"
+#include "core/detour/rsvp_cor_detour_resv.h"
 #include "core/smooth/rsvp_cor_ha_smooth_cleanup.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_count.h"
@@ -362,7 +362,7 @@ void RSVP_GetWholeDetourRro(RSVP_RRO_ENTRY_S **out, uint32_t *count, RSVP_PSB_S 
         own[0].prefixLength = 32;
         ownCount = 1;
     } else {
-        RSVP_ConstructResvRroByRroPolicy(psb, own, &ownCount, upNode ? upNode : downNode, 1, local);
+        RSVP_ConstructDetourResvRroByRroPolicy(psb, upNode, downNode, own, &ownCount, local);
     }
 
     uint32_t all = (first ? first->count : 0) + ownCount + (last ? last->count : 0);

@@ -238,16 +238,19 @@ static const ACTION_ROW_S *RowOf(const RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA
     return nullptr;
 }
 
-// Names the leaf of a P2MP action in the debug context for a scope.
-struct LEAF_CONTEXT_S {
+// Names the LSP of an action in the debug context for a scope: what is in hand may belong to several.
+struct LSP_CONTEXT_S {
     RSVP_LOCAL_DATA_S *local;
+    const RSVP_DBG_CONTEXT_S outer;
 
-    LEAF_CONTEXT_S(const RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *instance) : local(instance)
+    LSP_CONTEXT_S(const RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *instance)
+        : local(instance), outer(instance->frame.dbgContext)
     {
-        if (action->key.cType == RSVP_SESSION_P2MP)
-            RSVP_DbgSetS2lDest(action->key.subLsp.leafDest, local);
+        RSVP_DbgSetLsp(&action->key, local);
     }
-    ~LEAF_CONTEXT_S() { local->frame.dbgContext.flags &= ~uint32_t{RSVP_DBGCTX_S2L}; }
+    LSP_CONTEXT_S(const LSP_CONTEXT_S &) = delete;
+    LSP_CONTEXT_S &operator=(const LSP_CONTEXT_S &) = delete;
+    ~LSP_CONTEXT_S() { local->frame.dbgContext = outer; }
 };
 
 bool RSVP_IsOwnDetourQuery(const RSVP_TC_ACTION_S *action)
@@ -298,7 +301,7 @@ uint32_t RSVP_TcStart(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *local)
         RSVP_TcFree(action, local);
         return RSVP_ERR;
     }
-    LEAF_CONTEXT_S context(action, local);
+    LSP_CONTEXT_S context(action, local);
     RSVP_TRACE(RSVP_DBG_EVENT | RSVP_DBG_PATH, "RSVP Core Tc Start(tc-type:%d)\r\n" RSVP_PSB_FMT, action->type,
                RSVP_PSB_ARGS(action->psb));
 
@@ -349,7 +352,7 @@ uint32_t RSVP_TcContinue(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({action, local}) || RSVP_AnyNull({action->session, action->psb}) ||
         RSVP_AnyNull({action->psb->lsp}))
         return RSVP_ERR;
-    LEAF_CONTEXT_S context(action, local);
+    LSP_CONTEXT_S context(action, local);
     RSVP_SESSIONENTRY_S *session = action->session;
     RSVP_REF_S heldSession(session, local);
     RSVP_REF_S heldLsp(action->psb->lsp, local);

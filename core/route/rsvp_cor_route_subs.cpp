@@ -14,6 +14,7 @@
 #include "include/rsvp_type_psb.h"
 #include "include/rsvp_type_psb_nbr.h"
 #include "include/rsvp_type_session.h"
+#include "scheduler/rsvp_bas_dbg.h"
 #include "scheduler/rsvp_bas_job.h"
 #include "scheduler/rsvp_bas_timer.h"
 #include "scheduler/rsvp_bas_timer_start.h"
@@ -135,6 +136,7 @@ uint32_t RSVP_TriggerRouteSubsPsb(const RSVP_ROUTE_SUBS_NODE_S *node, const RSVP
 {
     if (RSVP_AnyNull({node, key, local}))
         return RSVP_ERR;
+    RSVP_DbgSetLsp(key, local);
     RSVP_TRACE(RSVP_DBG_PATH, "Psb process rm route query rsp (" SESSION_FMT ", LspID = %d)!\r\n", SESSION_ARGS(key),
                key->lspId);
     RSVP_SESSION_KEY_S sessionKey = RSVP_SessionOfLeafKey(*key);

@@ -100,6 +100,13 @@ TEST_F(Debug, ConditionsLetMatchingMessagesThrough)
     AddCond({.category = RSVP_DBG_RESV, .type = RSVP_DBGCOND_LSP, .egress = 1}, 0, 0); // not in force
     local->frame.dbgContext = {.sessionId = 3, .ingress = 7, .flags = RSVP_DBGCTX_SESSION | RSVP_DBGCTX_INGRESS};
     EXPECT_EQ(RSVP_DbgCheckAllCond(RSVP_DBG_RESV, local), RSVP_OK); // one of several is enough
+
+    // A site with several categories: for one that is on and lets the message pass.
+    local->frame.dbgContext = {.sessionId = 3, .ingress = 8, .flags = RSVP_DBGCTX_SESSION | RSVP_DBGCTX_INGRESS};
+    local->frame.debugSwitch = RSVP_DBG_RESV;
+    EXPECT_EQ(RSVP_DbgCheckAllCond(RSVP_DBG_RESV | RSVP_DBG_EVENT, local), RSVP_ERR);
+    local->frame.debugSwitch = RSVP_DBG_RESV | RSVP_DBG_EVENT;
+    EXPECT_EQ(RSVP_DbgCheckAllCond(RSVP_DBG_RESV | RSVP_DBG_EVENT, local), RSVP_OK);
 }
 
 TEST_F(Debug, NamesTheMessageInHand)

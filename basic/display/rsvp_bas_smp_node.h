@@ -1,0 +1,19 @@
+// Displays of the hops of one LSP and of its detours, with their routes and their points of local repair.
+#pragma once
+#include "include/rsvp_fwd.h"
+
+struct RSVP_DISPLAY_S;
+struct RSVP_PSB_MATCH_COND_S;
+struct RSVP_SHW_PSB_NBR_NODE_S;
+
+void RSVP_DisplayPsbNbrNode(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local);
+void RSVP_DisplayPsbNbrNodeEro(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local);
+void RSVP_DisplayPsbNbrNodeRro(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local);
+void RSVP_DisplayPsbNbrPlr(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local);
+
+// A hop of a detour with all that is known of it; and one of the LSP itself, with its addresses alone.
+RSVP_SHW_PSB_NBR_NODE_S RSVP_FillPsbNbrNodeRecord(const RSVP_PSB_S &psb, const RSVP_PSB_NBR_NODE_S &node,
+                                                  RSVP_LOCAL_DATA_S *local);
+RSVP_SHW_PSB_NBR_NODE_S RSVP_FillPsbNbrNodeRecordForMainLsp(const RSVP_PSB_S &psb, const RSVP_PSB_NBR_NODE_S &node);
+bool RSVP_IsPsbNbrNodeMatchCondition(RSVP_PSB_S &psb, RSVP_PSB_NBR_NODE_S &node, const RSVP_PSB_MATCH_COND_S &cond,
+                                     RSVP_LOCAL_DATA_S *local);
