@@ -125,6 +125,7 @@ struct TriedRouter {
     void SendPacket(size_t neighbour, uint8_t flags, Bytes packet);
     void Sign(size_t neighbour, Bytes &message) const;
     void SendMessage(size_t sender, const Bytes &message);
+    void AskFor(uint8_t family, ByteView request);
     void ReplaceAnswer(size_t peer, Bytes &message);
     Sender &SenderOf(const uint8_t *message);
     bool IsForInstance(const uint8_t *message) const;
@@ -137,6 +138,7 @@ struct TriedRouter {
     std::map<size_t, std::deque<Bytes>> waitingAnswers; // by peer
     std::vector<Damage> damages;
     size_t messageCount = 0;                    // between all components
+    std::string endless;                        // displays, a line each
     std::map<std::string, Bytes> lastIntegrity; // by neighbour
     Lab lab{"A-B-C A-D-C B-D", {.isAtWork = false, .isRecorded = false}};
     LabRouter &a = lab["A"];
@@ -346,6 +348,54 @@ void TriedRouter::SendMessage(size_t sender, const Bytes &message)
         peers[sender]->Send(message);
 }
 
+// Of the classes that displays and actions have.
+static constexpr uint32_t kFamilies[] = {0x09042300, 0x09052300, 0x09062300, 0x09046300, 0x09056300, 0x09066300,
+                                         0x09066000, 0x09576100, 0x0D166100, 0x08692100, 0x09732300};
+
+// The next bytes, behind their 16-bit number.
+static Bytes TakeText(ByteView &from)
+{
+    if (from.size() < 2)
+        return {};
+    const ByteView text = from.subspan(2, std::min<size_t>(LoadBe16(from.data()), from.size() - 2));
+    from = from.subspan(2 + text.size());
+    return {text.begin(), text.end()};
+}
+
+void TriedRouter::AskFor(uint8_t family, ByteView request)
+{
+    constexpr size_t kHead = 3;
+    constexpr uint32_t kMostBatches = 5000;
+    if (request.size() < kHead)
+        return;
+    const uint32_t classId = kFamilies[family % std::size(kFamilies)] | request[0];
+    const bool isAction = (classId & 0xF000) == 0x6000;
+    ConfigAtom atom{.op = request[1], .classId = classId, .queryNumber = request[2]};
+    request = request.subspan(kHead);
+    Bytes position = TakeText(request);
+    const Bytes conditions = TakeText(request);
+    for (ByteView left = conditions; left.size() > 2;) {
+        const uint8_t field = left[0];
+        left = left.subspan(1);
+        atom.conditions.emplace_back(field, TakeText(left));
+    }
+    atom.record = {request.begin(), request.end()};
+
+    ConfigFramework &framework = b.sim.config;
+    for (uint32_t batch = 0; batch < kMostBatches; batch++) {
+        const uint32_t number =
+            framework.Send(framework.MainCopy(), {isAction ? CMF_REQ_ACTION : CMF_REQ_QUERY, {atom}, position});
+        lab.RunFor(1ms);
+        ConfigResponse answer;
+        const bool isAnswered = framework.Take(number, &answer);
+        framework.Forget(number);
+        if (!isAnswered || !answer.isMore)
+            return;
+        position = answer.option;
+    }
+    endless += "a display without end\n";
+}
+
 void TriedRouter::ReplaceAnswer(size_t peer, Bytes &message)
 {
     std::deque<Bytes> &waiting = waitingAnswers[peer];
@@ -399,6 +449,9 @@ void TriedRouter::Play(const ScriptStep &step)
                                static_cast<uint8_t>(step.bytes[0] % 8),
                                {step.bytes.begin() + 1, step.bytes.end()}});
         break;
+    case ScriptStep::kRequest:
+        AskFor(step.which, step.bytes);
+        break;
     default:
         kEvents[step.which % std::size(kEvents)](*this);
     }
@@ -442,7 +495,7 @@ std::string ScriptStage::Play(const std::vector<ScriptStep> &steps)
     for (const ScriptStep &step : steps) {
         areOthersSane = areOthersSane && !step.IsNonsense();
         tried->Play(step);
-        complaints += tried->BrokenRules();
+        complaints += tried->BrokenRules() + std::exchange(tried->endless, {});
     }
     for (const std::string &report : tried->lab.TakeReports())
         complaints += areOthersSane ? report + "\n" : "";
@@ -528,9 +581,19 @@ static void Record(uint8_t setting, std::optional<uint8_t> event, std::vector<Sc
     }
 }
 
+// One for each class in which displays are.
+static void AddRequests(uint8_t setting, std::vector<Script> &scripts)
+{
+    for (uint8_t family = 0; family < 3; family++)
+        for (uint8_t number = 0x38; number < 0xD8; number++)
+            scripts.push_back({setting, {{ScriptStep::kRequest, family, {number, CMF_OP_DISPLAY, 3}}}});
+}
+
 std::vector<Script> RecordScripts(uint8_t setting)
 {
     std::vector<Script> scripts;
+    if (setting == 3) // that with most features
+        AddRequests(setting, scripts);
     Record(setting, std::nullopt, scripts);
     for (uint8_t event = 0; event < std::size(kEvents); event++) {
         scripts.push_back({setting, {{ScriptStep::kEvent, event}}});

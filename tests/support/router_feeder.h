@@ -15,6 +15,9 @@ struct ScriptStep {
         kEvent,   // 'which' happens
         kDamage,  // a message of the component 'which' comes damaged: how many it sends before, then u16 place, u8
                   // change
+        kRequest, // an operator asks for a display to its end, or acts: 'which' is the family of the class; then the
+                  // class in it, operation, batch; then u16 size and bytes of position and conditions, and the
+                  // record (see AskFor)
         kKindCount,
     };
     enum : uint8_t {     // flags in 'which' of a packet
