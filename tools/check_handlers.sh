@@ -1,12 +1,12 @@
 #!/usr/bin/env bash
 # The tables of handlers (jobs, timers, peers' messages) name them weakly, so that a feature may be missing. Exactly
-# those of pending/handlers.txt may be: a handler that is misspelt or takes other arguments fails the build.
+# those of pending/*.txt may be: a handler that is misspelt or takes other arguments fails the build.
 set -euo pipefail
 cd "$(dirname "$0")/.."
 
-listed=$(grep '^RSVP_' pending/handlers.txt | sort)
+listed=$(grep -h '^RSVP_' pending/*.txt | sort)
 unresolved=$(nm -C "$1" | sed -nE 's/^ +w (RSVP_\w+).*/\1/p' | sort)
 if ! diff <(echo "$listed") <(echo "$unresolved"); then
-    echo "'>': named in a table and not defined like that; '<': listed in pending/handlers.txt, but defined or unused"
+    echo "'>': named in a table and not defined like that; '<': listed in pending/*.txt, but defined or unused"
     exit 1
 fi
