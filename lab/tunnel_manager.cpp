@@ -631,6 +631,8 @@ void TunnelManager::TakeCause(const Tlv &tlv)
         for (const Tlv &hop : HopsOf(*hops))
             cause.hops.push_back(hop.U32(8));
     causes.push_back(cause);
+    if (onCause)
+        onCause(cause);
 }
 
 void TunnelManager::Serve(const Bytes &request)

@@ -163,6 +163,7 @@ class TunnelManager : public StandIn
     Loop::Time retryAfter = std::chrono::seconds(5);
     bool movesRepaired = false; // an LSP that has been repaired locally is moved to the shortest way
     std::function<void(const TunnelReport &)> onReport;
+    std::function<void(const RootCause &)> onCause;
     bool answersGmplsPaths = true; // with a request for the Resv, which the egress of such an LSP waits for
     BypassManager bypasses{*this, home};
 

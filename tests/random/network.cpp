@@ -210,9 +210,22 @@ void RandomNetwork::Configure()
         Tell(router->Name() + " has " + Text(global) + (hasCspf ? " cspf" : "") + " auto " +
              std::to_string(site.autoFrr) + (movesRepaired ? " moves" : ""));
     }
+    if (Has("diagnosis", 3))
+        Diagnose();
     lab.Start();
     EnableTrees(lab);
     AddTeLinks(lab);
+}
+
+// Most routers tell the ingress of an LSP why it has failed.
+void RandomNetwork::Diagnose()
+{
+    for (const auto &router : lab.Routers()) {
+        if (OneIn(4))
+            continue;
+        ::Configure(*router, DiagnosisConfig{});
+        Tell(router->Name() + " diagnoses");
+    }
 }
 
 void RandomNetwork::Listen()

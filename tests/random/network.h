@@ -63,6 +63,7 @@ class RandomNetwork
     void Configure();
     void ConfigureLinks(LabRouter &router, bool hasHello);
     void ChooseKeys();
+    void Diagnose();
     void Listen();
     void Tell(const std::string &text) const { story.Tell(text); }
     PacketFate Fate(Link &link, const PacketEvent &packet);

@@ -26,6 +26,9 @@ void Story::Listen()
         router->tem.onReport = [this, name = router->Name()](const TunnelReport &report) {
             Tell(name + " = tem  " + report.Text() + ": " + report.lsp.Text() + " leaf " + AddressText(report.leaf));
         };
+        router->tem.onCause = [this, name = router->Name()](const RootCause &cause) {
+            Tell(name + " = tem  cause " + cause.Text() + ": " + cause.lsp.Text());
+        };
         router->lsc.onServed = [this, &at = *router, told = std::set<std::string>{}]() mutable { TellTable(at, told); };
     }
 }
