@@ -111,6 +111,7 @@ void PeerExchange::Withdraw(uint32_t pid, uint32_t local, uint32_t peer)
 
 void PeerExchange::Send(uint32_t peer, std::span<const uint8_t> data)
 {
+    sentCount++;
     PeerExchange *to = Reach(peer);
     if (!to)
         return;

@@ -23,6 +23,7 @@ class PeerExchange
     void Advertise(uint32_t pid, uint32_t local, uint32_t peer);
     void Withdraw(uint32_t pid, uint32_t local, uint32_t peer);
     void Send(uint32_t peer, std::span<const uint8_t> data);
+    uint32_t SentCount() const { return sentCount; }
 
   private:
     struct Advertisement {
@@ -43,4 +44,5 @@ class PeerExchange
     Component *component;
     std::map<std::pair<uint32_t, uint32_t>, Advertisement> advertisements; // by PID and peer
     std::set<uint32_t> users;                                              // copies whose end is awaited
+    uint32_t sentCount = 0;
 };

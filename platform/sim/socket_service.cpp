@@ -443,7 +443,8 @@ void SocketService::SetCapture(Socket &socket, bool isReceive, std::span<const u
 {
     Capture &capture = isReceive ? socket.received : socket.sent;
     if (NativeWord(body, 0) == 0) {
-        PostCapture(socket, capture, isReceive);
+        if (tellsCaptures)
+            PostCapture(socket, capture, isReceive);
         capture = {};
         return;
     }

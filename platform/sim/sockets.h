@@ -52,6 +52,7 @@ class SocketService
     std::function<void(uint32_t handle, std::span<const uint8_t> option)> onOption; // sees every option that is set
     // Sees every packet for a socket, IP header first; other than 0, it is discarded with this code.
     std::function<uint32_t(std::span<const uint8_t> packet)> onDeliver;
+    bool tellsCaptures = true; // what it has recorded, when a capture ends
 
     // The bypass tunnels that begin here, by the identifier that a send control record names. Until the first is set,
     // a tunnelled packet takes the shortest way to its merge point.
