@@ -19,6 +19,7 @@ struct RSVP_DI_RSVP_CB_S {
     uint32_t resentCaches; // received messages handed to its core again
     uint32_t agedCaches;   // send caches that its core did not renew
     uint32_t cleanedLsps;  // that its neighbours did not renew
+    uint32_t transTlvs; // received trans messages
     CpuTick createTick;
     CpuTick statusTick; // last change of the status
 };

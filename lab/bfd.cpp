@@ -31,7 +31,7 @@ static constexpr StandInKind kKind = {"bfd", 0, 0x030C, 12, kRequests};
 
 Bfd::Bfd(const StandInHome &place, FaultDetection &detection) : StandIn(place, kKind), gfd(detection)
 {
-    gfd.onNewInstance = [this] { After(1ms, [this] { Announce(); }); };
+    gfd.onNewInstance = [this](uint32_t instance) { With(instance, [this] { After(1ms, [this] { Announce(); }); }); };
     home.network.OnChange([this] { Detect(); });
 }
 
@@ -51,7 +51,8 @@ void Bfd::Announce()
 void Bfd::Gone()
 {
     isAway = true;
-    isInBatch = false;
+    batches.clear();
+    wanted.clear();
     sessions.clear();
     home.router.supervisor.SetPartner(GetComponent().Cid(), false);
 }
@@ -60,7 +61,8 @@ void Bfd::Back()
 {
     isAway = false;
     home.router.supervisor.SetPartner(GetComponent().Cid(), true);
-    Announce();
+    for (const uint32_t instance : home.instances)
+        With(instance, [this] { Announce(); });
 }
 
 // Sessions
@@ -99,7 +101,8 @@ void Bfd::Mend(uint32_t neighbour)
 void Bfd::SetCapacity(size_t limit)
 {
     if (std::exchange(capacity, limit) < limit)
-        Notify(kFull, Fields().U32(0));
+        for (const uint32_t instance : home.instances)
+            With(instance, [this] { Notify(kFull, Fields().U32(0)); });
 }
 
 bool Bfd::Add(const Tlv &request)
@@ -107,38 +110,51 @@ bool Bfd::Add(const Tlv &request)
     const BfdKey key = BfdKey::In(request, kKeyInAdd);
     if (!sessions.contains(key) && sessions.size() >= capacity)
         return false;
+    wanted[Partner()].insert(key);
     sessions[key] = {request.U32(0), request.U32(4), request.U32(8), request.U32(24)};
     gfd.Set(key, StateOf(key));
     return true;
+}
+
+void Bfd::Drop(const BfdKey &key)
+{
+    wanted[Partner()].erase(key);
+    if (std::ranges::any_of(wanted, [&](const auto &each) { return each.second.contains(key); }))
+        return;
+    sessions.erase(key);
+    gfd.Set(key, FaultDetection::kDown);
 }
 
 // The batch. Its messages are numbered in the third word of the header, where its end tells the last number.
 
 bool Bfd::IsInOrder(const Bytes &message, uint32_t expected)
 {
-    if (isInBatch && LoadBe32(&message[8]) != expected) {
-        isInBatch = false;
+    bool &isUnderWay = batches[Partner()].isUnderWay;
+    if (isUnderWay && LoadBe32(&message[8]) != expected) {
+        isUnderWay = false;
         Notify(kMisorder);
     }
-    return isInBatch;
+    return isUnderWay;
 }
 
 void Bfd::TakeBatch(const Bytes &message)
 {
-    if (!IsInOrder(message, ++lastInBatch))
+    Batch &batch = batches[Partner()];
+    if (!IsInOrder(message, ++batch.last))
         return;
     for (const Tlv &tlv : TlvsOf(message))
         if (!Add(tlv))
-            refusedInBatch.Add(SessionTlv(BfdKey::In(tlv, kKeyInAdd), kResultFull));
+            batch.refused.Add(SessionTlv(BfdKey::In(tlv, kKeyInAdd), kResultFull));
 }
 
 void Bfd::EndBatch(const Bytes &request)
 {
-    if (!IsInOrder(request, lastInBatch))
+    Batch &batch = batches[Partner()];
+    if (!IsInOrder(request, batch.last))
         return;
-    isInBatch = false;
-    if (!refusedInBatch.bytes.empty())
-        Notify(kRefused, refusedInBatch);
+    batch.isUnderWay = false;
+    if (!batch.refused.bytes.empty())
+        Notify(kRefused, batch.refused);
     gfd.KeepOnly([this](const BfdKey &key) { return sessions.contains(key); });
     Send(Accept(request, Fields().Tlv(kTlvSmoothCode, Fields().U32(0))));
 }
@@ -151,15 +167,14 @@ void Bfd::Serve(const Bytes &request)
         return Send(Accept(request, SessionTlv(BfdKey::In(tlvs.at(0), kKeyInAdd), Add(tlvs.at(0)) ? 0 : kResultFull)));
     case kDelete: {
         const BfdKey key = BfdKey::In(tlvs.at(0), 4);
-        sessions.erase(key);
-        gfd.Set(key, FaultDetection::kDown);
+        Drop(key);
         return Send(Accept(request, SessionTlv(key)));
     }
     case kBatchBegin: // what the batch does not name again is gone at its end
-        sessions.clear();
-        isInBatch = true;
-        lastInBatch = 0;
-        refusedInBatch = {};
+        for (const BfdKey &key : std::exchange(wanted[Partner()], {}))
+            if (std::ranges::none_of(wanted, [&](const auto &each) { return each.second.contains(key); }))
+                sessions.erase(key);
+        batches[Partner()] = {.isUnderWay = true};
         return Send(Accept(request));
     case kBatch:
         return TakeBatch(request);

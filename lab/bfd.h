@@ -31,7 +31,7 @@ class Bfd : public StandIn
 
     Bfd(const StandInHome &place, FaultDetection &detection);
 
-    void Announce();               // to the instance, and asks it for all sessions
+    void Announce();               // to an instance, and asks it for all sessions
     void Fail(uint32_t neighbour); // it no longer answers, although the link is up
     void Mend(uint32_t neighbour);
     void SetCapacity(size_t limit); // of sessions; more room is told to the instance
@@ -45,6 +45,7 @@ class Bfd : public StandIn
     void Gone() override;
     void Back() override;
     bool Add(const Tlv &request);
+    void Drop(const BfdKey &key);
     void TakeBatch(const Bytes &message);
     void EndBatch(const Bytes &request);
     bool IsInOrder(const Bytes &message, uint32_t expected);
@@ -57,7 +58,11 @@ class Bfd : public StandIn
     size_t capacity = SIZE_MAX;
     bool isAway = false;
 
-    bool isInBatch = false;
-    uint32_t lastInBatch = 0;
-    Fields refusedInBatch;
+    struct Batch { // of one instance
+        bool isUnderWay = false;
+        uint32_t last = 0;
+        Fields refused;
+    };
+    std::map<uint32_t, Batch> batches;
+    std::map<uint32_t, std::set<BfdKey>> wanted; // by instance; two may ask for the same session
 };

@@ -103,7 +103,7 @@ Fields BypassManager::Announcement(const BypassTunnel &bypass, State state)
 
 void BypassManager::Announce(const BypassTunnel &bypass, State state)
 {
-    tem.Request(Announcement(bypass, state), TunnelManager::kTunnelInfo);
+    tem.WithEach([&] { tem.Request(Announcement(bypass, state), TunnelManager::kTunnelInfo); });
 }
 
 std::vector<Fields> BypassManager::Restate() const
@@ -237,7 +237,7 @@ void BypassManager::LimitAutomatic(size_t count)
 {
     automaticLimit = count;
     if (AutomaticCount() < automaticLimit && std::exchange(hasToldOfLimit, false))
-        tem.Request(Fields().Tlv(kTlvLimitEnded, Fields().U32(0)), TunnelManager::kTunnelInfo);
+        tem.WithEach([&] { tem.Request(Fields().Tlv(kTlvLimitEnded, Fields().U32(0)), TunnelManager::kTunnelInfo); });
 }
 
 static BypassTunnel AutomaticFor(const Tlv &request, uint32_t sender, uint32_t kbits)
@@ -311,6 +311,11 @@ BypassManager::Code BypassManager::ChooseAutomatic(const Tlv &request, uint32_t 
 
 // Bindings
 
+BypassManager::BindingKey BypassManager::KeyOf(uint32_t bindingId) const
+{
+    return {tem.Partner(), bindingId};
+}
+
 BypassManager::Code BypassManager::Choose(const Tlv &request, uint32_t kbits, BypassTunnel **out)
 {
     if (!refusals.empty()) {
@@ -335,7 +340,7 @@ Fields BypassManager::BindOne(const Tlv &request, uint32_t number)
     const uint32_t kbits = KbitsOf(Part(request, kTlvBandwidth));
     BypassTunnel *bypass = nullptr;
     Code code = kRefused;
-    auto known = bindings.find(bindingId);
+    auto known = bindings.find(KeyOf(bindingId));
     if (known != bindings.end() && known->second.isStale) { // its unbind may have been lost
         Unbind(bindingId);
         known = bindings.end();
@@ -350,7 +355,7 @@ Fields BypassManager::BindOne(const Tlv &request, uint32_t number)
     }
 
     if (bypass &&
-        bindings.try_emplace(bindingId, Binding{TunnelManager::LspIn(key), bypass->lsp.tunnel, kbits}).second) {
+        bindings.try_emplace(KeyOf(bindingId), Binding{TunnelManager::LspIn(key), bypass->lsp.tunnel, kbits}).second) {
         bypass->boundCount++;
         bypass->boundKbits += kbits;
         if (bypass->carrying && (kbits != 0 || Room(*bypass) == 0))
@@ -372,7 +377,7 @@ Fields BypassManager::Bind(const std::vector<Tlv> &requests, uint32_t number)
 // The instance also unbinds identifiers that were never bound.
 void BypassManager::Unbind(uint32_t bindingId)
 {
-    const auto binding = bindings.extract(bindingId);
+    const auto binding = bindings.extract(KeyOf(bindingId));
     const auto found = binding ? tunnels.find(binding.mapped().tunnel) : tunnels.end();
     if (found == tunnels.end() || found->second.boundCount == 0)
         return;
@@ -388,27 +393,27 @@ void BypassManager::Unbind(uint32_t bindingId)
 
 void BypassManager::MarkInUse(uint32_t bindingId)
 {
-    if (const auto binding = bindings.find(bindingId); binding != bindings.end())
+    if (const auto binding = bindings.find(KeyOf(bindingId)); binding != bindings.end())
         binding->second.isInUse = true;
 }
 
 void BypassManager::BeginBatch()
 {
-    for (auto &[id, binding] : bindings)
-        binding.isStale = true;
+    for (auto &[key, binding] : bindings)
+        binding.isStale = binding.isStale || key.first == tem.Partner();
 }
 
 void BypassManager::TakeRestated(const Tlv &tlv)
 {
-    if (const auto binding = bindings.find(tlv.U32(4)); tlv.type == kTlvBind && binding != bindings.end())
+    if (const auto binding = bindings.find(KeyOf(tlv.U32(4))); tlv.type == kTlvBind && binding != bindings.end())
         binding->second.isStale = false;
 }
 
 void BypassManager::EndBatch()
 {
     for (auto next = bindings.begin(); next != bindings.end();)
-        if (const auto &[id, binding] = *next++; binding.isStale)
-            Unbind(id);
+        if (const auto &[key, binding] = *next++; binding.isStale && key.first == tem.Partner())
+            Unbind(key.second);
 }
 
 std::vector<uint16_t> BypassManager::BoundTo(const Lsp &lsp) const

@@ -98,8 +98,9 @@ class BypassManager
     void LimitAutomatic(size_t count); // raising the limit tells the instance that it may ask again
 
     const std::map<uint16_t, BypassTunnel> &Tunnels() const { return tunnels; }
-    const std::map<uint32_t, Binding> &Bindings() const { return bindings; } // by binding id
-    std::vector<uint16_t> BoundTo(const Lsp &lsp) const;                     // the bypasses that hold an id for it
+    using BindingKey = std::pair<uint32_t, uint32_t>; // instance and binding id
+    const std::map<BindingKey, Binding> &Bindings() const { return bindings; }
+    std::vector<uint16_t> BoundTo(const Lsp &lsp) const; // the bypasses that hold an id for it
 
     // For the tunnel manager.
     void TakeReport(const TunnelReport &report);                    // a Resv report, or a failure
@@ -118,7 +119,8 @@ class BypassManager
     void CameUp(BypassTunnel &bypass, const TunnelReport &report);
     void WentDown(BypassTunnel &bypass);
     static Fields Announcement(const BypassTunnel &bypass, State state);
-    void Announce(const BypassTunnel &bypass, State state);
+    void Announce(const BypassTunnel &bypass, State state); // to every instance
+    BindingKey KeyOf(uint32_t bindingId) const;             // with the instance that speaks
 
     Fields BindOne(const Tlv &request, uint32_t number);
     Code Choose(const Tlv &request, uint32_t kbits, BypassTunnel **out);
@@ -128,7 +130,7 @@ class BypassManager
     TunnelManager &tem;
     const StandInHome &home;
     std::map<uint16_t, BypassTunnel> tunnels;
-    std::map<uint32_t, Binding> bindings;
+    std::map<BindingKey, Binding> bindings;
     std::deque<Code> refusals;
     size_t automaticLimit = SIZE_MAX;
     bool hasToldOfLimit = false;

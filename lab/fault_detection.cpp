@@ -1,6 +1,6 @@
 #include "lab/fault_detection.h"
 
-#include <utility>
+#include <algorithm>
 
 static constexpr uint16_t kTlvSession = 3; // the key at 4
 
@@ -30,10 +30,11 @@ Fields FaultDetection::SessionTlv(const BfdKey &session, uint32_t state, uint32_
 void FaultDetection::Registered()
 {
     Ask(kInformationComplete);
-    for (const auto &subscription : told)
-        TellChange(subscription.first);
-    if (!std::exchange(wasAway, false) && onNewInstance)
-        onNewInstance();
+    for (const auto &[subscription, state] : told)
+        if (subscription.first == Partner())
+            TellChange(subscription.second);
+    if (known.erase(Partner()) == 0 && onNewInstance)
+        onNewInstance(Partner());
 }
 
 void FaultDetection::Serve(const Bytes &request)
@@ -42,9 +43,9 @@ void FaultDetection::Serve(const Bytes &request)
     for (const Tlv &tlv : TlvsOf(request)) {
         const BfdKey session = BfdKey::In(tlv, 4);
         if (TypeOf(request) == kSubscribe) {
-            answer.Add(SessionTlv(session, told[session] = StateOf(session)));
+            answer.Add(SessionTlv(session, told[{Partner(), session}] = StateOf(session)));
         } else if (TypeOf(request) == kUnsubscribe) {
-            told.erase(session);
+            told.erase({Partner(), session});
             answer.Tlv(tlv);
         }
     }
@@ -59,7 +60,7 @@ void FaultDetection::Report(const BfdKey &session, State state)
 
 void FaultDetection::TellChange(const BfdKey &session)
 {
-    const auto subscription = told.find(session);
+    const auto subscription = told.find({Partner(), session});
     if (!IsRegistered() || subscription == told.end() || subscription->second == StateOf(session))
         return;
     subscription->second = StateOf(session);
@@ -72,7 +73,12 @@ void FaultDetection::Set(const BfdKey &session, State state)
         up.insert(session);
     else
         up.erase(session);
-    TellChange(session);
+    WithEach([&] { TellChange(session); });
+}
+
+bool FaultDetection::IsSubscribed(const BfdKey &session) const
+{
+    return std::ranges::any_of(told, [&](const auto &each) { return each.first.second == session; });
 }
 
 void FaultDetection::KeepOnly(const std::function<bool(const BfdKey &)> &exists)

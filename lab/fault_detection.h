@@ -33,18 +33,18 @@ class FaultDetection : public StandIn
     static Fields SessionTlv(const BfdKey &session, uint32_t state, uint32_t result = 0);
 
     size_t SubscriptionCount() const { return told.size(); }
-    bool IsSubscribed(const BfdKey &session) const { return told.contains(session); }
+    bool IsSubscribed(const BfdKey &session) const;
 
-    std::function<void()> onNewInstance; // one has registered that did not merely wait for its return
+    std::function<void(uint32_t instance)> onNewInstance; // one has registered that did not wait for its return
 
   private:
     void Serve(const Bytes &request) override;
     void Registered() override;
-    void Gone() override { wasAway = true; }
+    void Gone() override { known = {home.instances.begin(), home.instances.end()}; }
     State StateOf(const BfdKey &session) const { return up.contains(session) ? kUp : kDown; }
     void TellChange(const BfdKey &session);
 
     std::set<BfdKey> up;
-    std::map<BfdKey, State> told; // by subscription
-    bool wasAway = false;
+    std::map<std::pair<uint32_t, BfdKey>, State> told; // by subscription: instance and session
+    std::set<uint32_t> known;                          // instances that wait for its return
 };

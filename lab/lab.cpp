@@ -25,10 +25,18 @@ static std::vector<LabInstance> AddInstances(SimRouter &router, size_t count, bo
     return instances;
 }
 
+static std::vector<uint32_t> PidsOf(const std::vector<LabInstance> &instances)
+{
+    std::vector<uint32_t> pids;
+    for (const LabInstance &instance : instances)
+        pids.push_back(instance.Pid());
+    return pids;
+}
+
 LabRouter::LabRouter(SimRouter &router, Topology &network, size_t instanceCount, bool hasStandby, const Tell &note,
                      const Tell &report)
     : sim(router), instances(AddInstances(router, instanceCount, hasStandby)), first(instances.front().first),
-      standby(instances.front().standby), home{sim, network, first.Pid(), note, report}, tem(home),
+      standby(instances.front().standby), home{sim, network, PidsOf(instances), note, report}, tem(home),
       lsc(home, (sim.node.routerId & 0xFF) * kLabelsApart), cspf(home), rm(home), gfd(home), bfd(home, gfd)
 {
 }

@@ -31,6 +31,7 @@ static constexpr size_t kConnectFixed = 8;
 static constexpr uint16_t kDone = 1; // results
 static constexpr uint16_t kTakeAnotherLabel = 14;
 static constexpr uint16_t kNoSuchLabel = 34;
+static constexpr uint16_t kOfAnotherInstance = 54;
 static constexpr uint8_t kEgress = 4;
 static constexpr uint32_t kNoLabel = 0xFFFFFFFF;
 static constexpr uint32_t kLowestLabel = 16;
@@ -246,7 +247,7 @@ LabelController::Table::iterator LabelController::Erase(Table::iterator entry)
 
 void LabelController::Registered()
 {
-    isSmoothing = true;
+    smoothing.insert(Partner());
     Ask(kSmooth);
 }
 
@@ -269,8 +270,8 @@ void LabelController::Serve(const Bytes &request)
         // clang-format on
     }
     if (type == kBatchBegin) {
-        isSmoothing = true;
-        batch++;
+        smoothing.insert(Partner());
+        batches[Partner()]++;
     }
     if (type == kBatchEnd)
         EndBatch();
@@ -279,6 +280,19 @@ void LabelController::Serve(const Bytes &request)
         Send(Accept(request, replies));
     if (onServed)
         onServed();
+}
+
+LabelController::Table::iterator LabelController::FindOwn(const Tlv &request)
+{
+    const auto entry = table.find(KeyOf(request));
+    return entry != table.end() && entry->second.owner != Partner() ? table.end() : entry;
+}
+
+uint32_t LabelController::OtherOwner(const Lsp &lsp) const
+{
+    const auto entry = table.lower_bound({lsp, 0});
+    return entry != table.end() && entry->first.lsp == lsp && entry->second.owner != Partner() ? entry->second.owner
+                                                                                               : 0;
 }
 
 // On a TE link the upstream router chooses the label, and an LSP whose tear was lost may still hold it.
@@ -297,14 +311,18 @@ bool LabelController::NamesTakenLabel(const Tlv &request) const
 Fields LabelController::Reply(Type type, const Tlv &request)
 {
     uint16_t result = kDone;
-    if (std::deque<uint16_t> &refused = refusals[type]; !refused.empty()) {
+    const Key key = KeyOf(request, kConnectFixed);
+    const uint32_t otherOwner = OtherOwner(key.lsp);
+    if (otherOwner != 0) {
+        result = kOfAnotherInstance;
+    } else if (std::deque<uint16_t> &refused = refusals[type]; !refused.empty()) {
         result = refused.front();
         refused.pop_front();
     } else if (NamesTakenLabel(request)) {
         result = kNoSuchLabel;
     }
     Fields answer;
-    answer.U32(request.U32(0)).U16(kDone).U16(0).U16(result).U16(0);
+    answer.U32(request.U32(0)).U32(otherOwner != 0 ? otherOwner : kDone << 16).U16(result).U16(0);
     for (const Tlv &tlv : request.Inner(kConnectFixed))
         if (IsKey(tlv) || tlv.type == kTlvLeafKey)
             answer.Tlv(tlv);
@@ -313,7 +331,6 @@ Fields LabelController::Reply(Type type, const Tlv &request)
     if (result != kDone)
         return answer;
 
-    const Key key = KeyOf(request, kConnectFixed);
     if (type == kConnect)
         return answer.Add(Connect(request, *table.try_emplace(key).first));
     for (const Tlv &tlv : request.Inner(kConnectFixed)) // a bidirectional LSP needs its upstream label now
@@ -334,7 +351,8 @@ Fields LabelController::Reply(Type type, const Tlv &request)
 Fields LabelController::Connect(const Tlv &request, Table::value_type &entry)
 {
     auto &[key, xc] = entry;
-    xc.batch = batch;
+    xc.owner = Partner();
+    xc.batch = batches[Partner()];
     xc.isEgress = xc.isEgress || request.U8(4) == kEgress;
     const std::optional<Tlv> out = request.Find(kTlvOutSegment, kConnectFixed);
     Fields segments;
@@ -359,7 +377,7 @@ Fields LabelController::Connect(const Tlv &request, Table::value_type &entry)
 
 void LabelController::Release(const Tlv &request)
 {
-    const auto entry = table.find(KeyOf(request));
+    const auto entry = FindOwn(request);
     if (entry == table.end())
         return;
     auto &[key, xc] = *entry;
@@ -375,7 +393,7 @@ void LabelController::Release(const Tlv &request)
 
 void LabelController::Update(const Tlv &request)
 {
-    const auto entry = table.find(KeyOf(request));
+    const auto entry = FindOwn(request);
     if (entry == table.end())
         return;
     auto &[key, xc] = *entry;
@@ -398,7 +416,7 @@ void LabelController::AddLeaf(Table::value_type &entry, uint8_t role, uint32_t l
 
 void LabelController::DeleteLeaf(const Tlv &request)
 {
-    const auto entry = table.find(KeyOf(request));
+    const auto entry = FindOwn(request);
     const std::optional<Tlv> leaf = request.Find(kTlvLeaf);
     if (entry == table.end() || !leaf)
         return;
@@ -409,7 +427,7 @@ void LabelController::DeleteLeaf(const Tlv &request)
 
 void LabelController::Protect(const Tlv &request)
 {
-    const auto entry = table.find(KeyOf(request));
+    const auto entry = FindOwn(request);
     if (const std::optional<Tlv> info = request.Find(kTlvFrrInfo); info && entry != table.end())
         Bind(entry->second, entry->first.lsp, *info);
 }
@@ -421,7 +439,7 @@ void LabelController::Restate(const Tlv &request)
     if (!connect)
         return;
     const Key key = KeyOf(*connect, kConnectFixed);
-    if (const auto old = table.find(key); old != table.end() && old->second.batch != batch)
+    if (const auto old = table.find(key); old != table.end() && old->second.batch != batches[Partner()])
         Erase(old);
     Table::value_type &entry = *table.try_emplace(key).first;
     Connect(*connect, entry);
@@ -431,9 +449,18 @@ void LabelController::Restate(const Tlv &request)
 
 void LabelController::EndBatch()
 {
+    for (auto entry = table.begin(); entry != table.end();) {
+        const CrossConnect &xc = entry->second;
+        entry = xc.owner != Partner() || xc.batch == batches[Partner()] ? std::next(entry) : Erase(entry);
+    }
+    smoothing.erase(Partner());
+}
+
+void LabelController::Forget(uint32_t instance)
+{
     for (auto entry = table.begin(); entry != table.end();)
-        entry = entry->second.batch == batch ? std::next(entry) : Erase(entry);
-    isSmoothing = false;
+        entry = entry->second.owner != instance ? std::next(entry) : Erase(entry);
+    smoothing.erase(instance);
 }
 
 // For scenarios
@@ -447,7 +474,9 @@ void LabelController::Preempt(const Lsp &lsp)
 {
     Fields list;
     list.U16(0).U16(1).U32(lsp.destination).U16(lsp.id).U16(lsp.tunnel).U32(lsp.sender).U32(lsp.sender).U32(0);
-    Send(Message(kPreempt, ++lastPreemption, Fields().Tlv(kTlvPreempt, list)));
+    const uint32_t owner = OtherOwner(lsp);
+    With(owner != 0 ? owner : Partner(),
+         [&] { Send(Message(kPreempt, ++lastPreemption, Fields().Tlv(kTlvPreempt, list))); });
 }
 
 void LabelController::Preempt(const Lsp &tree, uint32_t ifIndex)

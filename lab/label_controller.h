@@ -1,6 +1,6 @@
-// The label switching controller of a lab router: hands out labels and keeps the forwarding table that the instance's
+// The label switching controller of a lab router: hands out labels and keeps the forwarding table that the instances'
 // requests build. Lab::Trace follows labels through these tables. Every request may come twice and gets the same
-// answer.
+// answer. A request for an LSP that another instance has is answered with that one's identifier.
 #pragma once
 #include <deque>
 #include <map>
@@ -45,7 +45,8 @@ struct CrossConnect {
     uint8_t switching; // of a GMPLS LSP
     uint8_t classType;
     uint32_t kbits;
-    uint32_t batch; // the last one that has named it
+    uint32_t owner; // the instance that has the LSP
+    uint32_t batch; // that instance's last one that has named it
 };
 
 class LabelController : public StandIn
@@ -93,8 +94,9 @@ class LabelController : public StandIn
     const Table::value_type *Lookup(uint32_t label) const;
     uint64_t Booked(uint32_t ifIndex) const; // kbit/s; the shared-explicit LSPs of a session count once
     size_t LeafCount(const Lsp &tree) const; // of those that are up through this router or end at it
-    bool IsSmoothing() const { return isSmoothing; }
-    std::string Dump() const; // a line for each cross-connect
+    bool IsSmoothing() const { return !smoothing.empty(); }
+    void Forget(uint32_t instance); // it has left the router: its LSPs go
+    std::string Dump() const;       // a line for each cross-connect
 
   private:
     struct Leaves {
@@ -105,6 +107,8 @@ class LabelController : public StandIn
     void Serve(const Bytes &request) override;
     void Registered() override;
 
+    Table::iterator FindOwn(const Tlv &request); // of the instance that asks
+    uint32_t OtherOwner(const Lsp &lsp) const;   // 0: none
     bool NamesTakenLabel(const Tlv &request) const;
     Fields Reply(Type type, const Tlv &request);
     Fields Connect(const Tlv &request, Table::value_type &entry);
@@ -131,7 +135,7 @@ class LabelController : public StandIn
     const uint32_t ownLabels; // the first of them; on a TE link the neighbour may choose one of its own
     uint32_t nextLabel;
     std::map<Type, std::deque<uint16_t>> refusals;
-    uint32_t batch = 0;
+    std::map<uint32_t, uint32_t> batches; // by instance
+    std::set<uint32_t> smoothing;         // instances
     uint32_t lastPreemption = 0;
-    bool isSmoothing = false;
 };

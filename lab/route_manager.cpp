@@ -60,9 +60,9 @@ void RouteManager::Serve(const Bytes &request)
             continue;
         const uint32_t destination = tlv.U32(16);
         if (TypeOf(request) == kSubscribe) {
-            answer.Add(Result(destination, told[destination] = Find(destination)));
+            answer.Add(Result(destination, told[Partner()][destination] = Find(destination)));
         } else if (TypeOf(request) == kUnsubscribe) {
-            told.erase(destination);
+            told[Partner()].erase(destination);
             answer.Tlv(tlv);
         }
     }
@@ -72,14 +72,14 @@ void RouteManager::Serve(const Bytes &request)
 
 void RouteManager::TellChanges()
 {
-    if (!IsRegistered())
-        return;
-    for (auto &[destination, route] : told) {
-        if (const Route now = Find(destination); now != route) {
-            route = now;
-            Send(Message(kUpdate, ++lastUpdate, Result(destination, route)));
+    WithEach([this] {
+        for (auto &[destination, route] : told[Partner()]) {
+            if (const Route now = Find(destination); now != route) {
+                route = now;
+                Send(Message(kUpdate, ++lastUpdate, Result(destination, route)));
+            }
         }
-    }
+    });
 }
 
 void RouteManager::Withdraw(uint32_t destination)
@@ -96,8 +96,9 @@ void RouteManager::Restore(uint32_t destination)
 
 std::vector<uint32_t> RouteManager::Subscriptions() const
 {
-    std::vector<uint32_t> destinations;
-    for (const auto &[destination, route] : told)
-        destinations.push_back(destination);
-    return destinations;
+    std::set<uint32_t> destinations;
+    for (const auto &[instance, routes] : told)
+        for (const auto &[destination, route] : routes)
+            destinations.insert(destination);
+    return {destinations.begin(), destinations.end()};
 }

@@ -26,12 +26,12 @@ class RouteManager : public StandIn
     using Route = std::optional<NextHop>;
 
     void Serve(const Bytes &request) override;
-    void Registered() override { told.clear(); }
+    void Registered() override { told.erase(Partner()); }
     Route Find(uint32_t destination) const;
     static Fields Result(uint32_t destination, const Route &route);
     void TellChanges();
 
-    std::map<uint32_t, Route> told; // by subscribed destination
+    std::map<uint32_t, std::map<uint32_t, Route>> told; // by instance and subscribed destination
     std::set<uint32_t> withdrawn;
     uint32_t lastUpdate = 0;
 };

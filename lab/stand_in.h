@@ -1,6 +1,10 @@
-// What all peer components of the signalling instance have in common, as they look from outside: the wire. A stand-in
-// splits and notes what the instance sends, checks its numbering, and sends answers and requests of its own. Each peer
+// What all peer components of the signalling instances have in common, as they look from outside: the wire. A stand-in
+// splits and notes what an instance sends, checks its numbering, and sends answers and requests of its own. Each peer
 // derives from it and behaves well; a scenario scripts only its faults.
+//
+// With each instance of the router it has a conversation of its own: registration, numbers, open questions. What it
+// does because of a message, at once or later, it does with the sender; at other times with the first instance, unless
+// the caller says With.
 #pragma once
 #include <cstdint>
 #include <deque>
@@ -36,7 +40,7 @@ struct StandInKind {
 struct StandInHome {
     SimRouter &router;
     Topology &network;
-    uint32_t instancePid;
+    std::vector<uint32_t> instances;                   // their PIDs
     std::function<void(const std::string &rung)> note; // null: nothing is recorded but counts
     std::function<void(const std::string &fault)> report;
 };
@@ -67,14 +71,17 @@ class StandIn
 
     Bytes Message(uint8_t type, uint32_t number, ByteView tlvs = {}) const; // a request of the peer's own
     Bytes Accept(const Bytes &request, ByteView tlvs = {}) const;           // the answer to one of the instance's
-    void Send(const Bytes &message) { Send(home.instancePid, message); }
-    void Send(uint32_t pid, const Bytes &message); // queued while the instance is congested
+    void Send(const Bytes &message);                                        // queued while the instance is congested
     // Sends a numbered request, and repeats it every five seconds until it is acknowledged.
     void Ask(uint8_t type, ByteView tlvs = {}, std::function<void(const Bytes &answer)> then = {});
 
+    uint32_t Partner() const { return partner; } // the instance that it talks with
+    void With(uint32_t instance, const std::function<void()> &act);
+    void WithEach(const std::function<void()> &act); // that is registered
+
     uint32_t Pid() const { return component.Pid(); }
     Component &GetComponent() const { return component; }
-    bool IsRegistered() const { return isRegistered; }
+    bool IsRegistered() const; // the instance with it
     bool IsScripted() const { return !answers.empty(); }
     const std::vector<Bytes> &Requests() const { return requests; } // all messages that came, answers left out
     size_t Count(uint8_t type) const;                               // of requests in them
@@ -99,7 +106,18 @@ class StandIn
         std::function<void(const Bytes &answer)> then;
     };
 
+    struct Conversation {
+        std::map<uint32_t, Question> questions; // by number
+        std::deque<Bytes> unsent;
+        uint32_t lastAsked = 0;
+        uint32_t lastOrdered = 0;
+        uint32_t life = 0; // what waits belongs to one of them
+        bool isRegistered = false;
+    };
+
     void Receive(const uint8_t *payload);
+    void Look(Bytes message);
+    Conversation &Talk() { return conversations[partner]; }
     void Take(const Bytes &message);
     void TakeAnswer(const Bytes &answer);
     void Note(const Bytes &message, bool isOwn);
@@ -115,14 +133,10 @@ class StandIn
     std::function<void(Bytes &message)> onSend;
     std::vector<Bytes> requests;
     std::map<uint8_t, size_t> counts;
-    std::map<uint32_t, Question> questions; // by number
-    std::deque<std::pair<uint32_t, Bytes>> unsent;
+    std::map<uint32_t, Conversation> conversations; // by instance
+    uint32_t partner;
     Loop::Time delay{};
     Loop::Time gap{}; // between two messages that it looks at
     Loop::Time busyUntil{};
-    uint32_t lastAsked = 0;
-    uint32_t lastOrdered = 0;
-    uint32_t life = 0; // what waits belongs to one of them
-    bool isRegistered = false;
     bool isAway = false;
 };

@@ -227,12 +227,18 @@ Fields TunnelManager::CreateRequest(const LspSpec &spec, const Lsp &lsp) const
 void TunnelManager::Request(ByteView tlvs, Type type)
 {
     if (IsRegistered())
-        Send(Message(type, ++lastRequest, tlvs));
+        Send(Message(type, ++smoothing[Partner()].lastRequest, tlvs));
+}
+
+uint32_t TunnelManager::InstanceOf(const Lsp &lsp) const
+{
+    return lsp.isTree || lsp.tunnel == 0 ? home.instances.front()
+                                         : home.instances[(lsp.tunnel - 1u) % home.instances.size()];
 }
 
 void TunnelManager::Want(const Lsp &lsp, Bytes request)
 {
-    Request(Fields().Tlv(kTlvCreate, request));
+    With(InstanceOf(lsp), [&] { Request(Fields().Tlv(kTlvCreate, request)); });
     const auto [entry, isNew] = wanted.try_emplace(lsp);
     entry->second.request = std::move(request);
     entry->second.isWithdrawn = false;
@@ -282,7 +288,7 @@ void TunnelManager::Drop(const Lsp &lsp)
 
 void TunnelManager::SendDelete(const Lsp &lsp)
 {
-    Request(Fields().Tlv(kTlvDelete, KeyOf(lsp)));
+    With(InstanceOf(lsp), [&] { Request(Fields().Tlv(kTlvDelete, KeyOf(lsp))); });
 }
 
 void TunnelManager::Delete(const Lsp &lsp)
@@ -336,10 +342,11 @@ void TunnelManager::Fail(const Lsp &lsp)
         return;
     SendDelete(lsp);
     wanted.at(lsp).isWithdrawn = true;
-    After(retryAfter, [this, lsp] {
+    const auto retry = [this, lsp] {
         if (const auto entry = wanted.find(lsp); entry != wanted.end() && entry->second.isWithdrawn)
             Want(lsp, entry->second.request);
-    });
+    };
+    With(InstanceOf(lsp), [&] { After(retryAfter, retry); });
 }
 
 void TunnelManager::SettleLsp(const TunnelReport &report, bool isUp)
@@ -418,7 +425,7 @@ void TunnelManager::TakeReport(const Tlv &tlv)
     }
     failureCount += IsFailure(report);
     if (report.kind == TunnelReport::Confirm)
-        ending.insert({report.lsp, report.leaf});
+        ending[{report.lsp, report.leaf}] = Partner();
     if (report.kind == TunnelReport::PathTear)
         ending.erase({report.lsp, report.leaf});
     if (report.kind == TunnelReport::Path && answersGmplsPaths)
@@ -426,7 +433,7 @@ void TunnelManager::TakeReport(const Tlv &tlv)
     if (report.lsp.isTree)
         CheckLeaf(report);
     if (const bool isUp = report.kind == TunnelReport::Resv; isUp || IsFailure(report)) {
-        unconfirmed.erase({report.lsp, report.leaf});
+        smoothing[Partner()].unconfirmed.erase({report.lsp, report.leaf});
         if (onFailure == OnFailure::Retry)
             DeleteUnwanted(report);
         if (report.lsp.isTree)
@@ -494,8 +501,7 @@ std::string TunnelManager::RecordedProtection(const Lsp &lsp) const
 
 void TunnelManager::Registered()
 {
-    lastRequest = 0;
-    isTelling = isBeingTold = true;
+    smoothing[Partner()] = {.isTelling = true, .isBeingTold = true};
     bypasses.BeginBatch(); // a bind request may come before it
     Ask(kSmooth);
 }
@@ -512,10 +518,14 @@ void TunnelManager::SendBatch()
     for (const Fields &announcement : bypasses.Restate())
         add(announcement);
     for (auto &[lsp, entry] : wanted) {
+        if (InstanceOf(lsp) != Partner())
+            continue;
         tell(entry.request);
         entry.isWithdrawn = false;
     }
     for (auto &[lsp, tree] : trees) {
+        if (InstanceOf(lsp) != Partner())
+            break;
         for (const auto &[subGroup, leaves] : tree.subGroups)
             tell(SubGroupRequest(tree, subGroup));
         for (auto &[address, leaf] : tree.leaves)
@@ -523,32 +533,34 @@ void TunnelManager::SendBatch()
     }
     if (!creates.bytes.empty())
         Send(Message(kBatch, ++number, creates));
-    Ask(kBatchEnd, Fields().Tlv(kTlvBatchEnd, Fields().U32(number)), [this](const Bytes &) { isTelling = false; });
+    Ask(kBatchEnd, Fields().Tlv(kTlvBatchEnd, Fields().U32(number)),
+        [this](const Bytes &) { smoothing[Partner()].isTelling = false; });
 }
 
 void TunnelManager::BeginBatch()
 {
-    isBeingTold = true;
-    restated = 0;
-    restatedEnds.clear();
+    Smoothing &now = smoothing[Partner()];
+    now.isBeingTold = true;
+    now.restated = 0;
+    now.restatedEnds.clear();
     bypasses.BeginBatch();
-    unconfirmed.clear();
+    now.unconfirmed.clear();
     if (onFailure != OnFailure::Retry)
         return;
     for (const auto &[lsp, entry] : wanted)
-        if (entry.isUp)
-            unconfirmed.insert({lsp, lsp.destination});
+        if (entry.isUp && InstanceOf(lsp) == Partner())
+            now.unconfirmed.insert({lsp, lsp.destination});
     for (const auto &[lsp, tree] : trees)
         for (const auto &[address, leaf] : tree.leaves)
-            if (leaf.isUp)
-                unconfirmed.insert({lsp, address});
+            if (leaf.isUp && InstanceOf(lsp) == Partner())
+                now.unconfirmed.insert({lsp, address});
 }
 
 void TunnelManager::TakeRestated(const Tlv &tlv)
 {
-    restated += tlv.type == kTlvBatchEgress || tlv.type == kTlvBatchIngress;
+    smoothing[Partner()].restated += tlv.type == kTlvBatchEgress || tlv.type == kTlvBatchIngress;
     if (tlv.type == kTlvBatchEgress)
-        restatedEnds.insert(LspIn(tlv));
+        smoothing[Partner()].restatedEnds.insert(LspIn(tlv));
     if (tlv.type == kTlvBatchIngress && onFailure == OnFailure::Retry)
         TakeReport({TunnelReport::Resv, tlv.value});
     else if (tlv.type == kTlvBatchIngress && !LspIn(tlv).isTree)
@@ -560,11 +572,28 @@ void TunnelManager::TakeRestated(const Tlv &tlv)
 
 void TunnelManager::EndBatch()
 {
-    isBeingTold = false;
-    std::erase_if(ending, [this](const auto &end) { return !restatedEnds.contains(end.first); });
+    Smoothing &now = smoothing[Partner()];
+    now.isBeingTold = false;
+    std::erase_if(ending, [&](const auto &each) {
+        return each.second == Partner() && !now.restatedEnds.contains(each.first.first);
+    });
     bypasses.EndBatch();
-    for (const auto &[lsp, leaf] : std::exchange(unconfirmed, {}))
+    for (const auto &[lsp, leaf] : std::exchange(now.unconfirmed, {}))
         FailUnreported(lsp, leaf);
+}
+
+size_t TunnelManager::Restated() const
+{
+    size_t sum = 0;
+    for (const auto &[instance, last] : smoothing)
+        sum += last.restated;
+    return sum;
+}
+
+bool TunnelManager::IsSmoothing() const
+{
+    return std::ranges::any_of(smoothing,
+                               [](const auto &each) { return each.second.isTelling || each.second.isBeingTold; });
 }
 
 // Root causes
@@ -659,7 +688,7 @@ void TunnelManager::Serve(const Bytes &request)
         break;
     case kSmooth:
     case kVerify:
-        isTelling = true;
+        smoothing[Partner()].isTelling = true;
         Send(Accept(request, Fields().Tlv(kTlvSmoothAnswer, Fields().U32(0))));
         Ask(kBatchBegin, {}, [this](const Bytes &) { SendBatch(); });
         break;

@@ -1,5 +1,6 @@
 // The tunnel manager of a lab router: asks for the LSPs that a scenario wants, keeps what the instance reports of them,
-// and tells it all of them again whenever it asks for smoothing.
+// and tells it all of them again whenever it asks for smoothing. Of several instances it asks the first one for trees,
+// and each in turn for other tunnels, whatever interface they leave by.
 #pragma once
 #include <map>
 #include <optional>
@@ -146,6 +147,7 @@ class TunnelManager : public StandIn
     void TimeOutProtected();
     void Forget(const Lsp &lsp);                                                // without a word to the instance
     void Request(ByteView tlvs, Type type = kRequest);                          // any other, with the next number
+    uint32_t InstanceOf(const Lsp &lsp) const;                                  // that is asked for it
     static Fields KeyOf(const Lsp &lsp);                                        // as requests begin
     static Lsp LspIn(const Tlv &tlv);                                           // whose value begins with such a key
     std::vector<Hop> WayTo(uint32_t destination, const std::string &via) const; // empty: there is none
@@ -180,8 +182,8 @@ class TunnelManager : public StandIn
     std::string TakeCauses();                                  // their texts, a line each; those so far are forgotten
     std::vector<uint32_t> RecordedRoute(const Lsp &lsp) const; // the addresses of its last Resv report
     std::string RecordedProtection(const Lsp &lsp) const;      // "10.0.2.1 0x09": those with flags of RFC 4090 4.4
-    size_t Restated() const { return restated; }               // LSPs in the instance's last batch
-    bool IsSmoothing() const { return isTelling || isBeingTold; }
+    size_t Restated() const;                                   // LSPs in the last batch of each instance
+    bool IsSmoothing() const;
 
   private:
     struct Wanted {
@@ -203,6 +205,16 @@ class TunnelManager : public StandIn
         std::map<uint16_t, std::set<uint32_t>> subGroups;
         uint16_t lastSubGroup;
         size_t upCount;
+    };
+
+    using End = std::pair<Lsp, uint32_t>; // with the leaf
+    struct Smoothing {                    // with one instance
+        std::set<Lsp> restatedEnds;       // by the batch under way
+        std::set<End> unconfirmed;        // up before that batch, and not named since
+        size_t restated = 0;
+        uint32_t lastRequest = 0;
+        bool isTelling = false;
+        bool isBeingTold = false;
     };
 
     void Serve(const Bytes &request) override;
@@ -250,9 +262,8 @@ class TunnelManager : public StandIn
     std::map<Lsp, Wanted> wanted;
     std::deque<std::pair<Lsp, Bytes>> waiting; // for room in the window
     std::map<Lsp, Tree> trees;
-    std::set<std::pair<Lsp, uint32_t>> ending;      // with the leaf
-    std::set<Lsp> restatedEnds;                     // by the batch under way
-    std::set<std::pair<Lsp, uint32_t>> unconfirmed; // up before that batch, and not named since
+    std::map<End, uint32_t> ending; // and the instance that has it
+    std::map<uint32_t, Smoothing> smoothing;
     std::set<Lsp> forgotten;
     std::map<Lsp, std::string> errors;
     std::set<Lsp> replacing; // LSPs that take the place of the one before them
@@ -262,8 +273,4 @@ class TunnelManager : public StandIn
     size_t failureCount = 0;
     size_t unsettled = 0;
     size_t windowSize = 0;
-    size_t restated = 0;
-    uint32_t lastRequest = 0;
-    bool isTelling = false;
-    bool isBeingTold = false;
 };

@@ -31,7 +31,7 @@ void TunnelManager::SendSubGroup(Tree &tree, uint16_t subGroup)
 {
     for (const uint32_t leaf : tree.subGroups.at(subGroup))
         tree.leaves.at(leaf).isWithdrawn = false;
-    Request(Fields().Tlv(kTlvCreate, SubGroupRequest(tree, subGroup)));
+    With(home.instances.front(), [&] { Request(Fields().Tlv(kTlvCreate, SubGroupRequest(tree, subGroup))); });
 }
 
 Lsp TunnelManager::CreateTree(const LspSpec &spec, const std::vector<LeafSpec> &leaves)
@@ -84,7 +84,7 @@ uint16_t TunnelManager::Graft(const Lsp &lsp, const std::vector<LeafSpec> &leave
 void TunnelManager::SendPrune(const Lsp &tree, uint16_t subGroup, uint32_t leaf)
 {
     const Fields group = Fields().U32(tree.sender).U16(0).U16(subGroup).Tlv(kTlvLeaf, Fields().U32(leaf));
-    Request(Fields().Tlv(kTlvDelete, KeyOf(tree).Tlv(kTlvSubGroup, group)));
+    With(home.instances.front(), [&] { Request(Fields().Tlv(kTlvDelete, KeyOf(tree).Tlv(kTlvSubGroup, group))); });
 }
 
 void TunnelManager::Prune(const Lsp &lsp, uint32_t leaf)

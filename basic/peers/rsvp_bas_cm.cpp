@@ -2,6 +2,7 @@
 
 #include "basic/bfd/rsvp_bas_mmgr_gfdi.h"
 #include "basic/cspf/rsvp_bas_mmgr_cspf.h"
+#include "basic/distributed/rsvp_bas_mmgr_rsvpdi.h"
 #include "basic/interface/rsvp_bas_mmgr_ifm.h"
 #include "basic/label/rsvp_bas_mmgr_lsc_channel.h"
 #include "basic/peers/rsvp_bas_cm_restore.h"
@@ -9,7 +10,6 @@
 #include "basic/route/rsvp_bas_mmgr_rm.h"
 #include "basic/socket/rsvp_bas_mmgr_socket.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem.h"
-#include "core/distributed/rsvp_cor_di.h"
 #include "core/peers/rsvp_cor_ha_status.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"

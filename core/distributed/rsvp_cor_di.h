@@ -1,21 +1,9 @@
-// The channel to another instance of the router.
+// What goes to another instance of the router. The answer is RSVP_ERR, and nothing is queued, unless it is registered.
 #pragma once
 #include "include/rsvp_fwd.h"
 
 struct RSVP_GR_ACTION_NOTIFY_S;
 struct RSVP_RESV_SEND_KEY_S;
-
-enum : uint32_t { // operations
-    RSVP_DI_BATCH_END = 10,
-};
-inline constexpr uint32_t RSVP_DI_KEY_CONTROL = 1; // first word of the entries that carry no state
-
-uint32_t RSVP_HA_CreateMmgrRsvpDiInstance(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_HA_SendRsvpDiRegisterMsgTommgr(const RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_HA_SendRsvpDiSmoothRequestMsgTommgr(const RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_HA_SendRsvpDiVerificationRequestMsgTommgr(const RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_HA_SendRsvpDiBatchUpdateBeginMsgTommgr(const RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_HA_SendRsvpDiBatchUpdateEndMsgTommgr(const RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local);
 
 // What the two sides tell each other when they live in different instances; see rsvp_cor_di_trans.h.
 uint32_t RSVP_SendCoreTransMsgTommgr(const RSVP_DI_TRANS_MSG_S *trans, uint32_t nmPid, RSVP_LOCAL_DATA_S *local);
@@ -29,3 +17,6 @@ uint32_t RSVP_SendTimeOutTommgr(uint32_t kind, const RSVP_S2L_LEAF_KEY_S *key, c
 
 uint32_t RSVP_SendGrActionNotifyMsgTommgr(const RSVP_GR_ACTION_NOTIFY_S *notify, uint32_t pid,
                                           RSVP_LOCAL_DATA_S *local);
+
+// Bytes of the entry that carries a message for the neighbour side.
+uint32_t RSVP_GetCoreToNmTransMsgLen(uint32_t *size, const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DATA_S *local);

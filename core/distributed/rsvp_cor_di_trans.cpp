@@ -1,5 +1,6 @@
 // The crossings between the core and the neighbour side: the header of a trans message for a PSB, and the choice of the
-// instance that gets it. This is the one file that calls into both sides.
+// instance that gets it. Only this file and rsvp_cor_di_recv, where the messages of other instances arrive, call into
+// both sides.
 #include "core/distributed/rsvp_cor_di_trans.h"
 
 #include "basic/model/rsvp_bas_data_cache.h"

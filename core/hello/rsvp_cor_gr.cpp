@@ -221,6 +221,8 @@ uint32_t RSVP_ProcNotifyGrActionMsg(const RSVP_PEER_TLV_S *tlv, RSVP_LOCAL_DATA_
         RSVP_TRACE(RSVP_DBG_GR, "Fails to decode notify gr action(ErrCode = %u).", ret);
         return ret;
     }
+    if (notify.localAddr == local->LsrId) // the neighbours here have links, and perhaps Hellos, of their own
+        notify.flags |= RSVP_GR_FLAG_BY_NODE_ID;
     ApplyHere(notify, local);
     return RSVP_OK;
 }

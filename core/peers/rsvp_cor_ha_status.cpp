@@ -2,6 +2,7 @@
 
 #include "basic/bfd/rsvp_bas_mmgr_gfdi.h"
 #include "basic/distributed/rsvp_bas_dix.h"
+#include "basic/distributed/rsvp_bas_mmgr_rsvpdi.h"
 #include "basic/interface/rsvp_bas_ifm.h"
 #include "basic/interface/rsvp_bas_mmgr_ifm.h"
 #include "basic/label/rsvp_bas_mmgr_lsc.h"
@@ -12,7 +13,6 @@
 #include "basic/tunnel/rsvp_bas_mmgr_tem.h"
 #include "core/bfd/rsvp_cor_bfd_subsm.h"
 #include "core/bypass/rsvp_cor_frr_sweep.h"
-#include "core/distributed/rsvp_cor_di.h"
 #include "core/interface/rsvp_cor_if_lib.h"
 #include "core/peers/rsvp_cor_ha_timer.h"
 #include "core/smooth/rsvp_cor_ha_smooth.h"
@@ -171,7 +171,10 @@ uint32_t RSVP_HA_RunRsvpDiCmptFsmActionA(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL
     if (RSVP_AnyNull({instance, local}))
         return RSVP_ERR;
     MarkUp(instance->inst, local);
-    if (instance->inst && local->RsvpPid < instance->pid) // of two instances the one with the lower PID registers
+    // Of two instances the one with the lower PID registers. After a switchover the new master does, whichever it is:
+    // the other one has heard of no change.
+    const bool hasTakenOver = QOD_CpuTick2Ms(local->peers.promptPrimaryTick) != 0;
+    if (instance->inst && (hasTakenOver || local->RsvpPid < instance->pid))
         RSVP_HA_SendRsvpDiRegisterMsgTommgr(instance, local);
     RSVP_HA_CancelRsvpDiCleanUpTimer(instance->pid, local);
     return RSVP_OK;
