@@ -71,6 +71,7 @@ struct RSVP_IFENTRY_S {
     AVL3_NODE treeNode;
     uint32_t IfIndex;
     uint32_t ownerPid;                  // instance that manages the interface; all ones until known
+    uint32_t nextOwnerPid;              // that takes it over once its LSPs have ended; 0: none
     RSVP_LIST_S<RSVP_ADDR_S> addrList;  // newest first; the addresses are owned by their tree
     RSVP_IFENTRY_STAT_INFO_S *statInfo; // owned; null until something is counted
 
@@ -87,9 +88,10 @@ struct RSVP_IFENTRY_S {
 
     // Configuration
     uint8_t rsvpEnable;
-    uint8_t teLinkEnable; // TE is enabled on the interface
-    uint8_t mplsTeEnable; // as the TE-link configuration has it; displays list only these
-    uint8_t helloEnable;
+    uint8_t teLinkEnable;   // TE is enabled on the interface
+    uint8_t mplsTeEnable;   // as the TE-link configuration has it; displays list only these
+    uint8_t helloEnable;    // 0 unless this instance manages the interface
+    uint8_t helloCfg;       // as configured
     uint8_t gshutEnable;    // graceful shutdown
     uint8_t autoFrrType;    // RSVP_AUTO_FRR_
     uint8_t resvMsgIdReuse; // a Resv takes the message identifier that its session uses for the same hop

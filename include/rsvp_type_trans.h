@@ -30,6 +30,8 @@ inline constexpr uint32_t RSVP_TRANS_HAS_FRR_TUNNEL = 0x80; // flags: the messag
 inline constexpr uint8_t RSVP_TRANS_DETACH = 0x01;          // detach: keep the path send cache, but do not refresh it
 inline constexpr uint32_t RSVP_TRANS_UNCHANGED = 250;       // result: the Resv equals the stored one and was not sent
 
+inline constexpr uint32_t RSVP_PATH_NOT_TAKEN = 0; // in place of a Path's counter, which is never 0: take the mark back
+
 enum : uint32_t { // the soft state that a time-out or the core's answer is about
     RSVP_STATE_PATH = 1,
     RSVP_STATE_RESV = 2,

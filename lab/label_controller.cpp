@@ -75,6 +75,16 @@ static LabelController::Key KeyOf(const Tlv &request, size_t from = 0)
     return {};
 }
 
+// The LSP as its ingress names it. A PLR's Path has another sender (RFC 4090 6.4.3).
+static Lsp OriginalOf(const Tlv &request)
+{
+    Lsp lsp = KeyOf(request, kConnectFixed).lsp;
+    for (const Tlv &tlv : request.Inner(kConnectFixed))
+        if (IsKey(tlv))
+            lsp.sender = tlv.U32(8);
+    return lsp;
+}
+
 static bool IsReverse(const Tlv &segment)
 {
     return segment.U8(0) == 1;
@@ -312,7 +322,7 @@ Fields LabelController::Reply(Type type, const Tlv &request)
 {
     uint16_t result = kDone;
     const Key key = KeyOf(request, kConnectFixed);
-    const uint32_t otherOwner = OtherOwner(key.lsp);
+    const uint32_t otherOwner = OtherOwner(OriginalOf(request));
     if (otherOwner != 0) {
         result = kOfAnotherInstance;
     } else if (std::deque<uint16_t> &refused = refusals[type]; !refused.empty()) {

@@ -6,6 +6,7 @@
 #include "basic/socket/rsvp_bas_socket.h"
 #include "core/config/rsvp_cor_cfg_lsrid.h"
 #include "core/interface/rsvp_cor_if.h"
+#include "core/interface/rsvp_cor_if_enable.h"
 #include "core/lsp/rsvp_cor_lsp_bkgd.h"
 #include "core/peers/rsvp_cor_ha_status.h"
 #include "core/smooth/rsvp_cor_ha_smooth_leave.h"
@@ -322,11 +323,5 @@ void RSVP_ProcPidByIfNotifyMsgWithIfIndex(const RSVP_DEPLOY_REC_S *record, RSVP_
         return;
     }
     ifEntry->smoothVer = local->peers.CfgSmoothVer;
-    ifEntry->ownerPid = record->pid;
-    if (RSVP_IsMaster(local)) {
-        RSVP_BindIfToSocket(ifEntry, local);
-        RSVP_CreateSocketInIfEntry(ifEntry, local);
-    }
-    if (ifEntry->rsvpEnable != 0)
-        RSVP_IfFsm(RSVP_IF_EV_ENABLE, ifEntry, local);
+    RSVP_SetIfOwner(ifEntry, record->pid, local);
 }

@@ -224,6 +224,15 @@ uint32_t RSVP_ProcSessionCarDelayTimer(void *param, RSVP_LOCAL_DATA_S *local)
     return RSVP_OK;
 }
 
+void RSVP_UncountLspOfSource(uint32_t sender, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_PATH_SRC_WL_CB_S *source = RSVP_AnyNull({local}) ? nullptr : RSVP_GetPathSrcWlCb(&sender, local);
+    if (!source)
+        return;
+    RSVP_CountDown(source->lspNum);
+    RSVP_DynamicAdjustSessionCar(&kAnyAddr, &sender, &local->socket.globalSocket, local);
+}
+
 void RSVP_DynamicAdjustCirForDelLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, local}))

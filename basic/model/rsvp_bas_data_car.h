@@ -14,6 +14,8 @@ RSVP_SOCKET_CB_S *RSVP_SessionCarGetSockCb(const uint32_t *origLocalAddr, const 
                                            RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DynamicAdjustSessionCar(const uint32_t *localAddr, const uint32_t *peerAddr, RSVP_SOCKET_CB_S *socket,
                                       RSVP_LOCAL_DATA_S *local);
+// An LSP of the source whose core is another instance has gone; its cache counted it.
+void RSVP_UncountLspOfSource(uint32_t sender, RSVP_LOCAL_DATA_S *local);
 void RSVP_DynamicAdjustCirForDelLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
 uint32_t RSVP_StartSessionCarDelayTimer(RSVP_INET_SESSION_S *session, RSVP_LOCAL_DATA_S *local);

@@ -139,6 +139,7 @@ uint32_t RSVP_HA_AddDiRsvpCmCb(uint32_t pid, uint32_t, RSVP_DI_RSVP_CB_S **out, 
     }
     instance->pid = pid;
     instance->cmptState = RSVP_CMPT_DOWN;
+    instance->active.version = instance->passive.version = local->peers.lastDiVersion;
     QOD_GetCpuTick(&instance->createTick);
     RSVP_ResetInstanceState(instance, local);
     statistics->pid = pid;
@@ -154,6 +155,9 @@ void RSVP_HA_DelDiRsvpCmCb(uint32_t pid, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({local}))
         return;
     if (RSVP_DI_RSVP_CB_S *instance = RSVP_HA_GetRsvpDiCb(pid, local)) {
+        for (const uint16_t version : {instance->active.version, instance->passive.version})
+            if (static_cast<int16_t>(version - local->peers.lastDiVersion) > 0)
+                local->peers.lastDiVersion = version;
         if (instance->inst)
             APPMMGR_DestroyInstance(&instance->inst, local);
         RSVP_ListRemove(local->peers.rsvpList, instance);

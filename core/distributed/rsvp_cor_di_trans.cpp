@@ -209,6 +209,11 @@ uint32_t RSVP_DI_SendNotifyRsp(uint32_t kind, const RSVP_S2L_LEAF_KEY_S *key, ui
                : RSVP_SendNotifyProtoTommgr(key, hopAddr, kind, nmPid, cacheCounter, local);
 }
 
+uint32_t RSVP_DI_ReopenPath(const RSVP_S2L_LEAF_KEY_S *key, uint32_t hopAddr, uint32_t nmPid, RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_DI_SendNotifyRsp(RSVP_STATE_PATH, key, hopAddr, RSVP_PATH_NOT_TAKEN, nmPid, local);
+}
+
 uint32_t RSVP_DI_ReplayPath(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
 {
     return RSVP_SendPathMsgToCore(cache, false, local);
@@ -274,17 +279,6 @@ static bool FeedsOtherLeaves(const RSVP_PSB_S *psb)
     return false;
 }
 
-// The cache stays, but its next refresh goes to the core, which may set the lost leaf up again.
-static uint32_t Reopen(const REMOVAL_S &removal, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
-{
-    const RSVP_CACHE_KEY_S key{removal.sender, {.address = removal.hopAddr}};
-    RSVP_CACHE_S *cache = nullptr;
-    RSVP_GetCache(&psb->lsp->session->key, &key, nullptr, RSVP_CACHE_PATH_RECV, &cache, local);
-    if (cache)
-        cache->isAnswered = 0;
-    return RSVP_OK;
-}
-
 // Without a hop, any of the sender's caches is meant.
 static bool IsKept(const REMOVAL_S &removal, const RSVP_PSB_S *psb)
 {
@@ -295,9 +289,11 @@ static uint32_t SendRemoval(uint32_t type, const REMOVAL_S &removal, const RSVP_
 {
     if (type == RSVP_CACHE_PATH_RECV && IsKept(removal, psb))
         return RSVP_OK;
-    if (type == RSVP_CACHE_PATH_RECV && FeedsOtherLeaves(psb))
-        return Reopen(removal, psb, local);
     const RSVP_S2L_LEAF_KEY_S key = LspKeyOf(removal, psb, local);
+    if (type == RSVP_CACHE_PATH_RECV && FeedsOtherLeaves(psb)) { // the core may set the lost leaf up again
+        RSVP_DI_ReopenPath(&key, removal.hopAddr, removal.nmPid, local);
+        return RSVP_OK;
+    }
     const RSVP_RESV_SEND_KEY_S resvSendKey{{removal.resvSubGroupId, local->RsvpPid}};
     if (RSVP_DI_IsHandledHere(removal.nmPid, &psb->leafKey, local))
         return RSVP_NmProcRemoveCacheMsg(type, &key, removal.hopAddr, &resvSendKey, local);
@@ -336,8 +332,10 @@ uint32_t RSVP_SendRemovePathRecvCacheToNm(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *lo
         return RSVP_OK;
 
     // Without a hop the sender's first cache goes. Of several, it must be the one that fed this PSB: left behind, it
-    // would absorb the refreshes that could bring the LSP back.
+    // would absorb the refreshes that could bring the LSP back. What caches another instance has is not known here.
     REMOVAL_S removal = RemovalOfPsb(RSVP_CACHE_PATH_RECV, psb, local);
+    if (!RSVP_DI_IsHandledHere(removal.nmPid, &psb->leafKey, local))
+        return SendRemoval(RSVP_CACHE_PATH_RECV, removal, psb, local);
     const RSVP_SESSIONENTRY_S *session = psb->lsp->session;
     if (!session || !RSVP_TreeFind(session->pathRecvTree, {removal.sender, {.address = removal.hopAddr}}))
         removal.hopAddr = 0;

@@ -30,6 +30,8 @@ uint32_t RSVP_GetNbrRoleByFrrRole(uint32_t frrRole, RSVP_LOCAL_DATA_S *local);
 // 'kind' is RSVP_STATE_PATH or RSVP_STATE_RESV.
 uint32_t RSVP_DI_SendNotifyRsp(uint32_t kind, const RSVP_S2L_LEAF_KEY_S *key, uint32_t hopAddr, uint32_t cacheCounter,
                                uint32_t nmPid, RSVP_LOCAL_DATA_S *local);
+// Has the neighbour side hand the next refresh of the Path to the core, as if that had not taken it yet.
+uint32_t RSVP_DI_ReopenPath(const RSVP_S2L_LEAF_KEY_S *key, uint32_t hopAddr, uint32_t nmPid, RSVP_LOCAL_DATA_S *local);
 // Has the Path of a path receive cache handed to the core once more, as a new one.
 uint32_t RSVP_DI_ReplayPath(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 

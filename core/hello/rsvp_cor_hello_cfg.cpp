@@ -70,6 +70,7 @@ uint32_t RSVP_ProcCfgIfHello(uint32_t ifIndex, uint32_t isEnabled, RSVP_LOCAL_DA
                    "[RSVP_HELLO]: Failed to update hello config for the interface(ifIndex = %u) not existed.", ifIndex);
         return RSVP_ERR;
     }
+    ifEntry->helloCfg = isEnabled == 1 ? 1 : 0;
     if (ifEntry->ownerPid != local->RsvpPid)
         return RSVP_OK;
     if (isEnabled == 1) {

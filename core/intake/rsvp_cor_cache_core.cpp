@@ -51,7 +51,9 @@ static uint32_t PathAnswered(const RSVP_S2L_LEAF_KEY_S &key, uint32_t hopAddr, u
     RSVP_CACHE_S *cache = RSVP_NmFindCacheOfLsp(RSVP_CACHE_PATH_RECV, key, hopAddr, local);
     if (!cache)
         return RSVP_ERR;
-    if (cache->coreCount == cacheCounter)
+    if (cacheCounter == RSVP_PATH_NOT_TAKEN)
+        cache->isAnswered = 0;
+    else if (cache->coreCount == cacheCounter)
         cache->isAnswered = 1;
     return RSVP_OK;
 }

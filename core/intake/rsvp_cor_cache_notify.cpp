@@ -28,6 +28,8 @@ uint32_t RSVP_SendResvConfMsg2Core(const RSVP_COMM_MSG_S *msg, const RSVP_PKT_IN
     if (RSVP_NmJudgeMsgId(pkt, cache, RSVP_NmMsgIdOf(msg->mask, msg->resvConf.messageId), local) != RSVP_OK)
         return RSVP_ERR;
     RSVP_DI_TRANS_MSG_S trans = RSVP_NmTransOfPacketFor(cache, RSVP_TRANS_RESVCONF, pkt, local);
+    if (!RSVP_DI_IsHandledHere(trans.corePid, &trans.key, local)) // which reads from the packet what it is about
+        return RSVP_SendTransMsgToCore(&trans, local);
     uint32_t ret = RSVP_OK;
     for (const RSVP_S2L_FLOW_NODE_S &s2l : filter->s2lList) {
         trans.key.subLsp.leafDest = s2l.destination;

@@ -25,6 +25,8 @@ static bool TimesLeaves(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
     if (cache->sessionKey.cType != RSVP_SESSION_P2MP)
         return false;
     const RSVP_S2L_LEAF_KEY_S key = RSVP_NmLspKeyOf(cache, local);
+    if (!RSVP_DI_IsHandledHere(cache->corePid, &key, local))
+        return true;
     const RSVP_SUBGROUP_KEY_S groupKey{0, key.subLsp.subGroupId, key.subLsp.subGroupOrigId};
     const RSVP_LSP_NODE_S *lsp = RSVP_FindLspNode(&key, local);
     const RSVP_IN_SUBGROUP_S *group = lsp ? RSVP_GetInSubGroup(lsp, &groupKey, local) : nullptr;

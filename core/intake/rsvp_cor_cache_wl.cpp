@@ -7,6 +7,7 @@
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_wl.h"
 #include "basic/socket/rsvp_bas_socket_spec.h"
+#include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/intake/rsvp_cor_cache.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
@@ -17,6 +18,18 @@ static constexpr RSVP_SOURCE_S kSource{1050, "rsvp_cor_cache_wl"};
 
 #define PREFIX "[RSVP-TE session car]Send path sock inet session "
 
+// The core marks in its PSB that the LSP is counted. When that is another instance, the cache has the mark.
+static uint32_t CountByCache(const RSVP_S2L_LEAF_KEY_S &key, RSVP_PATH_SRC_WL_CB_S *source, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_CACHE_S *cache = RSVP_NmFindCacheOfLsp(RSVP_CACHE_PATH_RECV, key, 0, local);
+    if (!cache || RSVP_DI_IsHandledHere(cache->corePid, &key, local) ||
+        (cache->flags & RSVP_CACHE_FLAG_IN_SESSION_CAR) != 0)
+        return 0;
+    RSVP_CountUp(source->lspNum);
+    cache->flags |= RSVP_CACHE_FLAG_IN_SESSION_CAR;
+    return 1;
+}
+
 uint32_t RSVP_isNeedAddWlLspNum(const RSVP_S2L_LEAF_KEY_S *key, RSVP_PATH_SRC_WL_CB_S *source, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({key, source, local}))
@@ -26,7 +39,7 @@ uint32_t RSVP_isNeedAddWlLspNum(const RSVP_S2L_LEAF_KEY_S *key, RSVP_PATH_SRC_WL
     RSVP_PSB_S *psb = RSVP_GetPsbByLeafKey(key, local);
     if (!psb) {
         RSVP_TRACE(RSVP_DBG_EVENT, PREFIX "rsvp PSB is null.");
-        return 0;
+        return CountByCache(*key, source, local);
     }
     if (psb->addToPathInetSession != 0) {
         RSVP_TRACE(RSVP_DBG_EVENT, PREFIX "had add to path inetSessiion.");

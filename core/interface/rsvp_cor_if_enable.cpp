@@ -3,6 +3,7 @@
 #include "core/interface/rsvp_cor_if_enable.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/maintain/rsvp_bas_fm.h"
@@ -11,6 +12,7 @@
 #include "basic/socket/rsvp_bas_socket.h"
 #include "core/backup/rsvp_cor_ha_rbackup_if.h"
 #include "core/detour/rsvp_cor_detour_job.h"
+#include "core/hello/rsvp_cor_hello_cfg.h"
 #include "core/interface/rsvp_cor_if.h"
 #include "core/interface/rsvp_cor_if_job.h"
 #include "core/reliable/rsvp_cor_auth_cfg.h"
@@ -52,6 +54,45 @@ uint32_t RSVP_EnableRsvpProtocol(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
     RSVP_IfFsm(RSVP_IF_EV_ENABLE, ifEntry, local);
     RSVP_CreateAllDeoutrLspJob(local);
     return ret;
+}
+
+static void OpenAsOwner(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_IsMaster(local)) {
+        RSVP_BindIfToSocket(ifEntry, local);
+        RSVP_CreateSocketInIfEntry(ifEntry, local);
+    }
+    if (ifEntry->rsvpEnable != 0)
+        RSVP_IfFsm(RSVP_IF_EV_ENABLE, ifEntry, local);
+    RSVP_ProcCfgIfHello(ifEntry->IfIndex, ifEntry->helloCfg, local);
+}
+
+void RSVP_SetIfOwner(RSVP_IFENTRY_S *ifEntry, uint32_t ownerPid, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({ifEntry, local}))
+        return;
+    const bool isMoved = ifEntry->ownerPid != RSVP_NO_PID && ifEntry->ownerPid != ownerPid;
+    ifEntry->nextOwnerPid = 0;
+    if (isMoved && RSVP_IsMaster(local) && ifEntry->rsvpEnable != 0 && RSVP_OweIfDisable(ifEntry, local) == RSVP_OK) {
+        ifEntry->nextOwnerPid = ownerPid;
+        return;
+    }
+    ifEntry->ownerPid = ownerPid;
+    OpenAsOwner(ifEntry, local);
+}
+
+void RSVP_FinishIfMove(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({ifEntry, local}) || ifEntry->nextOwnerPid == 0)
+        return;
+    const bool wasOwn = ifEntry->ownerPid == local->RsvpPid;
+    ifEntry->ownerPid = std::exchange(ifEntry->nextOwnerPid, 0);
+    if (wasOwn) {
+        ifEntry->helloEnable = 0;
+        RSVP_CloseSocketsInIfEntry(ifEntry, local);
+        RSVP_RunBindSocketFsm(ifEntry, RSVP_BINDSOCK_EV_UNBIND, local);
+    }
+    OpenAsOwner(ifEntry, local);
 }
 
 uint32_t RSVP_DisableRsvp(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)

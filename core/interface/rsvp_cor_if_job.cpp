@@ -228,6 +228,7 @@ uint32_t RSVP_BkdgDisableTeLink(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
         return RSVP_BKGD_CONTINUE;
 
     RSVP_ChangeIfTasks(ifEntry, 0, RSVP_IF_TASK_DISABLE, local);
+    RSVP_FinishIfMove(ifEntry, local);
     if (ifEntry->rsvpEnable == 0)
         ReleaseInterface(ifEntry, local);
     return EndTask(RSVP_HA_TASK_IF_DOWN, job, local);

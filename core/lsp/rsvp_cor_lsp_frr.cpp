@@ -15,6 +15,7 @@
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/label/rsvp_bas_mmgr_lsc.h"
 #include "basic/model/rsvp_bas_data_cache.h"
+#include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_link.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_psb.h"
@@ -475,14 +476,12 @@ static void WaitForPlr(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     constexpr uint32_t kOwnSender = 0; // as direction: neither side's substitution
     RSVP_TRACE(RSVP_DBG_FRR, "Will be Mp Node, no need to delete lsp now, Just waiting for Timeout\r\n" RSVP_PSB_FMT,
                RSVP_PSB_ARGS(psb));
-    RSVP_CACHE_KEY_S key{.hop = psb->pathHop};
-    RSVP_GetSenderTemplateByPsb(psb, &key.sender, kOwnSender, local);
-    RSVP_CACHE_S *cache = nullptr;
-    RSVP_GetCache(&psb->lsp->session->key, &key, nullptr, RSVP_CACHE_PATH_RECV, &cache, local);
-    if (!cache)
-        return;
+    RSVP_SENDER_TEMPLATE_KEY_S sender{};
+    RSVP_GetSenderTemplateByPsb(psb, &sender, kOwnSender, local);
+    RSVP_S2L_LEAF_KEY_S key{};
+    RSVP_TransSessionAndSenderTemplateToLspKey(&key, &psb->lsp->session->key, &sender, local);
     RSVP_TRACE(RSVP_DBG_FRR, "Set PathRecvCache ack flag to false.");
-    cache->isAnswered = 0;
+    RSVP_DI_ReopenPath(&key, psb->pathHop.address, psb->upNmPid, local);
 }
 
 static void LoseNbr(RSVP_PSB_S *psb, const RSVP_NBR_WALK_CTX_S *ctx, RSVP_LOCAL_DATA_S *local)

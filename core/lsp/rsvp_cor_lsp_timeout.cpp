@@ -13,6 +13,7 @@
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_reason.h"
 #include "core/detour/rsvp_cor_detour_loss.h"
+#include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/path/rsvp_cor_ptear_queue.h"
 #include "include/rsvp_count.h"
@@ -162,8 +163,11 @@ static bool IsOfAnotherPath(const RSVP_TIMEOUT_CTX_S &ctx, const RSVP_PSB_S *psb
 {
     if (RSVP_IsIngress(psb))
         return true;
-    RSVP_CACHE_KEY_S key{.hop = {.address = RSVP_UpstreamSide(psb).nbrKey.nbrAddr}};
+    const RSVP_PSB_SIDE_S up = RSVP_UpstreamSide(psb);
+    RSVP_CACHE_KEY_S key{.hop = {.address = up.nbrKey.nbrAddr}};
     RSVP_GetSenderTemplateByPsb(psb, &key.sender, RSVP_TO_UPSTREAM, local);
+    if (!RSVP_DI_IsHandledHere(up.nmPid, &psb->leafKey, local)) // its caches are not here
+        return up.nbrKey.nbrAddr != ctx.hop.nbrAddr || key.sender.sender != ctx.key.sender;
     RSVP_CACHE_S *own = nullptr;
     RSVP_GetCache(&psb->lsp->session->key, &key, nullptr, RSVP_CACHE_PATH_RECV, &own, local);
     return own && (own->nbrAddr != ctx.hop.nbrAddr || key.sender.sender != ctx.key.sender);

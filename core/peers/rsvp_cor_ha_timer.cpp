@@ -158,8 +158,8 @@ void RSVP_StartVerification(RSVP_LOCAL_DATA_S *local)
     bool withInstances = local->peers.rsvpVerifySwitch != 0;
     if (withInstances) {
         for (RSVP_DI_RSVP_CB_S &instance : local->peers.rsvpList) {
-            if (instance.pid == local->RsvpPid)
-                continue;
+            if (instance.pid == local->RsvpPid || instance.cmptState != RSVP_CMPT_REGISTERED)
+                continue; // an absent one would never answer, and its verification never end
             RSVP_HA_RunRsvpDiPassiveSmoothFsm(RSVP_PASSMOOTH_EV_VERIFY, &instance, local);
             RSVP_HA_CancelRsvpDiCleanUpTimer(instance.pid, local);
         }

@@ -11,6 +11,7 @@
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
 #include "core/config/rsvp_cor_dste.h"
+#include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/path/rsvp_cor_path.h"
 #include "core/path/rsvp_cor_path_psb.h"
 #include "core/path/rsvp_cor_path_update.h"
@@ -166,11 +167,10 @@ uint32_t RSVP_ProcLspOverThreshold(RSVP_COMM_MSG_S *msg, RSVP_SESSIONENTRY_S *se
 {
     if (RSVP_AnyNull({msg, session, local}))
         return RSVP_ERR;
-    // Without its cache the next refresh reaches the core again, which may have room by then.
-    const RSVP_CACHE_KEY_S key{msg->path.senderTemplate, msg->path.hop};
-    RSVP_CACHE_S *cache = nullptr;
-    if (RSVP_GetCache(&session->key, &key, nullptr, RSVP_CACHE_PATH_RECV, &cache, local) == RSVP_OK)
-        RSVP_RemoveCache(&cache, local);
+    // The next refresh reaches the core again, which may have room by then.
+    RSVP_S2L_LEAF_KEY_S key{};
+    RSVP_TransSessionAndSenderTemplateToLspKey(&key, &session->key, &msg->path.senderTemplate, local);
+    RSVP_DI_ReopenPath(&key, msg->path.hop.address, msg->corePid, local);
 
     RSVP_TRACE(RSVP_DBG_ERROR, "The num of lsp node for a sessionEntry exceeds the 128 limit.");
     RSVP_SendPathErrMsgByCommMsg(msg, RSVP_ERR_ADMISSION, RSVP_ADMISSION_TOO_MANY_LSPS, msg->inIfAddr, local);

@@ -4,6 +4,8 @@
 // (rsvp_cor_ha_smooth_rsvp_aging). What no neighbour has renewed long afterwards is stale (rsvp_cor_ha_smooth_cleanup).
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
 
+#include "basic/distributed/rsvp_bas_encdec_rsvpdi.h"
+#include "basic/distributed/rsvp_bas_mmgr_rsvpdi.h"
 #include "basic/maintain/rsvp_bas_event_log.h"
 #include "basic/peers/rsvp_bas_cm.h"
 #include "basic/peers/rsvp_bas_mmgr.h"

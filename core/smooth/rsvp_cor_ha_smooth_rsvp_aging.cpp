@@ -2,6 +2,8 @@
 // the LSP is up.
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp_aging.h"
 
+#include <utility>
+
 #include "basic/maintain/rsvp_bas_event_log.h"
 #include "basic/model/rsvp_bas_data_cache.h"
 #include "basic/model/rsvp_bas_data_key.h"
@@ -88,6 +90,10 @@ uint32_t RSVP_HA_CancelDiAgingJob(uint32_t pid, RSVP_LOCAL_DATA_S *local)
 void RSVP_FinishRsvpDiAging(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_HA_RunRsvpDiPassiveSmoothFsm(RSVP_PASSMOOTH_EV_AGED, instance, local);
+    // What is only marked would be refreshed for ever if the tear was lost: nobody else asks for the second aging.
+    const bool isUndecided = std::exchange(instance->markedCaches, 0) != 0;
+    if (isUndecided && instance->pid != local->RsvpPid && instance->cmptState == RSVP_CMPT_REGISTERED)
+        RSVP_HA_RunRsvpDiPassiveSmoothFsm(RSVP_PASSMOOTH_EV_VERIFY, instance, local);
     RSVP_CompleteSmoothing(local);
 }
 
@@ -223,6 +229,7 @@ static uint32_t AgeSent(const SENT_KIND_S &kind, RSVP_TREE_S<RSVP_CACHE_S, Key> 
             return;
         if (cache->agingMark == 0) {
             cache->agingMark = 1;
+            instance->markedCaches++;
             RSVP_TRACE(RSVP_DBG_EVENT,
                        "%s DiAgingState(DestPid = 0x%x, MyVer: %u, GVer: %u)LSP(Sender: 0x%x, Dest: 0x%x, TunnelId: "
                        "%u, LspId: %u).\r\n",

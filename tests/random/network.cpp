@@ -47,10 +47,29 @@ const RandomNetwork::Choice RandomNetwork::kEvents[] = {
 };
 // clang-format on
 
-RandomNetwork::RandomNetwork(const RandomSetup &wanted)
-    : setup(wanted), random(wanted.seed), fates(~wanted.seed), story(lab, wanted.story),
-      lab(kMap, {.isAtWork = false, .isRecorded = false, .seed = wanted.seed})
+// Of one seed in three, half the routers have two instances.
+static std::vector<std::string> Instances(const RandomSetup &setup)
 {
+    std::mt19937_64 random(setup.seed * 7);
+    std::vector<std::string> instances;
+    if (random() % 3 != 0 || setup.without.find("split") != std::string::npos)
+        return instances;
+    for (char router = 'A'; router <= 'G'; router++) {
+        std::string links = std::string(1, router) + ":";
+        for (char neighbour = 'A'; neighbour <= 'G'; neighbour++)
+            links += random() % 2 == 0 ? std::string(" ") + neighbour : "";
+        if (random() % 2 == 0)
+            instances.push_back(links);
+    }
+    return instances;
+}
+
+RandomNetwork::RandomNetwork(const RandomSetup &wanted)
+    : setup(wanted), random(wanted.seed), fates(~wanted.seed), instances(Instances(wanted)), story(lab, wanted.story),
+      lab(kMap, {.instances = instances, .isAtWork = false, .isRecorded = false, .seed = wanted.seed})
+{
+    for (const std::string &further : instances)
+        Tell("another instance " + further);
     kinds = Allowed(kKinds);
     events = Allowed(kEvents);
     Listen();
@@ -756,12 +775,14 @@ void RandomNetwork::RestartRouter()
     const Loop::Time away = AnyTime(200s);
     if (router.sim.supervisor.IsBusy() || !troubled.insert(&router).second)
         return;
-    Tell(router.Name() + "'s instance ends");
-    router.first.Destroy();
-    Until(away, [this, &router] {
-        Tell(router.Name() + "'s instance starts");
+    const LabInstance &instance = router.instances.size() == 1 ? router.instances[0] : AnyOf(router.instances);
+    const std::string name = router.Name() + "'s instance " + std::to_string(instance.Pid());
+    Tell(name + " ends");
+    instance.first.Destroy();
+    Until(away, [this, &router, &instance, name] {
+        Tell(name + " starts");
         troubled.erase(&router);
-        router.sim.supervisor.Start(router.first);
+        router.sim.supervisor.Start(instance.first);
     });
 }
 

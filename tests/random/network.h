@@ -132,8 +132,9 @@ class RandomNetwork
     size_t lastMend = 0;
     uint16_t lastTunnel = 0;
     uint64_t fingerprint = 0;
-    Loop::Time refresh{}; // the longest of any router
-    Link *cut = nullptr;  // down until the quiet spell is over
+    Loop::Time refresh{};                     // the longest of any router
+    Link *cut = nullptr;                      // down until the quiet spell is over
+    const std::vector<std::string> instances; // further ones; see LabSetup
     Story story;
     Lab lab; // last: its end runs the clock
 };

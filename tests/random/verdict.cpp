@@ -80,6 +80,17 @@ std::string BackupsThatLeadNowhere(Lab &lab, LabRouter &plr, const Traces &trace
     return faults;
 }
 
+// The LSPs of a session that have their core in another instance.
+std::set<uint16_t> ForeignLspsOf(const RSVP_SESSIONENTRY_S &session, uint32_t pid)
+{
+    std::set<uint16_t> ids;
+    for (const auto *caches : {&session.pathRecvTree, &session.pathSendTree})
+        for (const RSVP_CACHE_S &cache : *caches)
+            if (cache.corePid != pid)
+                ids.insert(cache.key.sender.lspId);
+    return ids;
+}
+
 std::string StateWithoutOwner(const LabRouter &router, const Traces &traces)
 {
     std::string faults;
@@ -91,17 +102,24 @@ std::string StateWithoutOwner(const LabRouter &router, const Traces &traces)
             faults += Line(router, what + (" of " + lsp.Text()) + ", which runs elsewhere: " + wanted->second);
     };
     std::set<Lsp> oneToOne;
-    const RSVP_LOCAL_MODEL_S &model = router.Master().Local()->model;
-    for (RSVP_SESSIONENTRY_S &session : model.sessionTree) {
-        const RSVP_SESSION_KEY_S &key = RSVP_TreeKey(model.sessionTree, &session);
-        Lsp lsp{key.tunnelExtId, key.destination, key.tunnelId, 0, key.cType == RSVP_SESSION_P2MP};
-        if (RSVP_TreeIsEmpty(session.lspTree))
-            check("session", lsp);
-        for (const RSVP_LSP_NODE_S &node : session.lspTree) {
-            lsp.id = node.lspId;
-            if (const RSVP_PSB_S *psb = RSVP_TreeFirst(node.psbTree); psb && RSVP_HasDetourHops(psb))
-                oneToOne.insert(lsp);
-            check("state", lsp, oneToOne.contains(lsp));
+    for (const LabInstance &instance : router.instances) {
+        const RSVP_LOCAL_MODEL_S &model = instance.Master().Local()->model;
+        for (RSVP_SESSIONENTRY_S &session : model.sessionTree) {
+            const RSVP_SESSION_KEY_S &key = RSVP_TreeKey(model.sessionTree, &session);
+            Lsp lsp{key.tunnelExtId, key.destination, key.tunnelId, 0, key.cType == RSVP_SESSION_P2MP};
+            const std::set<uint16_t> foreign = ForeignLspsOf(session, instance.Pid());
+            if (RSVP_TreeIsEmpty(session.lspTree) && foreign.empty())
+                check("session", lsp);
+            for (const uint16_t id : foreign) {
+                lsp.id = id;
+                check("cache", lsp, true);
+            }
+            for (const RSVP_LSP_NODE_S &node : session.lspTree) {
+                lsp.id = node.lspId;
+                if (const RSVP_PSB_S *psb = RSVP_TreeFirst(node.psbTree); psb && RSVP_HasDetourHops(psb))
+                    oneToOne.insert(lsp);
+                check("state", lsp, oneToOne.contains(lsp));
+            }
         }
     }
     for (const auto &[key, xc] : router.lsc.CrossConnects())
@@ -123,10 +141,10 @@ bool HasReceiveCache(const RSVP_TREE_S<RSVP_CACHE_S, RSVP_CACHE_KEY_S> &caches, 
 }
 
 // After a switchover the timer of its neighbour stands in for that of a receive cache which is still to come.
-bool IsCleanedUp(const RSVP_PSB_S &psb, const LabRouter &router)
+bool IsCleanedUp(const RSVP_PSB_S &psb, const RSVP_LOCAL_DATA_S *local)
 {
     for (const RSVP_PSB_NBR_NODE_S &node : psb.upNbrTree) {
-        const RSVP_NBR_S *nbr = RSVP_TreeFind(router.Master().Local()->model.nbrTree, node.nbrKey);
+        const RSVP_NBR_S *nbr = RSVP_TreeFind(local->model.nbrTree, node.nbrKey);
         if (nbr && nbr->diCleanTimer != 0)
             return true;
     }
@@ -135,15 +153,22 @@ bool IsCleanedUp(const RSVP_PSB_S &psb, const LabRouter &router)
 
 // Soft state ends by the timer of its receive cache. Without one it would stay for ever if its neighbour fell silent
 // now.
-std::string StateWithoutLifetime(const LabRouter &router)
+std::string StateWithoutLifetime(const LabRouter &router, const RSVP_LOCAL_DATA_S *local)
 {
     std::string faults;
-    for (const RSVP_SESSIONENTRY_S &session : router.Master().Local()->model.sessionTree) {
+    const auto isTimed = [&](const RSVP_SESSION_KEY_S &key, const RSVP_PSB_S &psb) {
+        return std::ranges::any_of(router.instances, [&](const LabInstance &instance) {
+            const RSVP_LOCAL_DATA_S *owner = instance.Master().Local();
+            const RSVP_SESSIONENTRY_S *session = owner ? RSVP_TreeFind(owner->model.sessionTree, key) : nullptr;
+            return session && HasReceiveCache(session->pathRecvTree, psb);
+        });
+    };
+    for (const RSVP_SESSIONENTRY_S &session : local->model.sessionTree) {
         if (RSVP_ListSize(session.msgQueue) != 0) // a tear may wait there
             continue;
         for (const RSVP_LSP_NODE_S &lsp : session.lspTree)
             for (const RSVP_PSB_S &psb : lsp.psbTree)
-                if (!RSVP_IsIngress(&psb) && !HasReceiveCache(session.pathRecvTree, psb) && !IsCleanedUp(psb, router))
+                if (!RSVP_IsIngress(&psb) && !isTimed(session.key, psb) && !IsCleanedUp(psb, local))
                     faults += Line(router, "tunnel " + std::to_string(psb.leafKey.tunnelId) + " lsp " +
                                                std::to_string(lsp.lspId) + " has path state without a lifetime");
     }
@@ -172,13 +197,15 @@ std::string BrokenRules(Lab &lab)
 {
     std::string faults = lab.world.loop.Livelock();
     for (const auto &router : lab.Routers()) {
-        Component &master = router->Master();
-        if (!master.IsAlive() || router->sim.supervisor.IsBusy())
-            continue;
-        Component::Scope scope(master);
-        if (const std::string broken = CheckModel(master.Local()); !broken.empty())
-            faults += Line(*router, broken);
-        faults += StateWithoutLifetime(*router);
+        for (const LabInstance &instance : router->instances) {
+            Component &master = instance.Master();
+            if (!master.IsAlive() || router->sim.supervisor.IsBusy())
+                continue;
+            Component::Scope scope(master);
+            if (const std::string broken = CheckModel(master.Local()); !broken.empty())
+                faults += Line(*router, broken);
+            faults += StateWithoutLifetime(*router, master.Local());
+        }
     }
     for (const std::string &report : lab.TakeReports())
         faults += report + "\n";
