@@ -325,6 +325,20 @@ void RSVP_StartOutbranchOtherPsbbind(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     }
 }
 
+void RSVP_FollowBranchBeforeSwitch(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({psb, local}) || RSVP_AnyNull({psb->outBranch}))
+        return;
+    if (!RSVP_IsP2mp(psb) || !RSVP_IsBound(psb) || RSVP_IsPlrInUse(psb) ||
+        psb->frrInfo->bindingId == psb->outBranch->BindingId)
+        return;
+    RSVP_PSB_S *leader = nullptr;
+    RSVP_PSB_S *other = nullptr;
+    RSVP_GetBindedPsb(psb, &leader, &other, local);
+    if (leader)
+        TakeOverBinding(psb, leader->frrInfo, local);
+}
+
 // Upgrading and unbinding
 
 static bool IsUpgradeDue(const RSVP_OUT_BRANCH_S *outBranch, RSVP_LOCAL_DATA_S *local)

@@ -14,6 +14,8 @@ void RSVP_StartOutbranchOtherPsbbind(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcFrrBindWhenOutBranchBinded(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // The step under it. A failure starts the recall timer, unless 'isLastTry'.
 uint32_t RSVP_ProcFrrBind4SubLsp(RSVP_PSB_S *psb, const RSVP_PSB_S *bound, bool isLastTry, RSVP_LOCAL_DATA_S *local);
+// A branch has one way: what still waits to follow its last binding does so when the traffic is switched.
+void RSVP_FollowBranchBeforeSwitch(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 void RSVP_AddPsbToByProtIf(RSVP_PSB_S *psb, RSVP_BYPASS_PROT_IF_INFO_S *node, RSVP_LOCAL_DATA_S *local);
 
 // Runs the upgrade that had to wait for the last one, if there is one and its turn has come.

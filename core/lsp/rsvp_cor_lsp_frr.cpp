@@ -318,6 +318,7 @@ uint32_t RSVP_ProcFrrSwitch(RSVP_PSB_S *psb, uint32_t cause, RSVP_LOCAL_DATA_S *
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_FRR, "Lsp" SWITCHED_FMT " switch now.\r\n", SWITCHED_ARGS(psb));
     RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_SEND, psb, nullptr, nullptr, local);
+    RSVP_FollowBranchBeforeSwitch(psb, local);
     const REPAIR_S repair{
         .lsp = psb->leafKey, .cause = cause, .wasSwitched = (psb->FastRerouteInUseFlag & RSVP_FRR_PLR_IN_USE) != 0};
     uint32_t ret = RSVP_MoveFilterSpecForPLRInUse(psb, local);

@@ -311,25 +311,29 @@ TEST(Healing, AnLspThatAsksForTheOtherMethodOfBackupGetsItButNotDuringARepair)
     }
 }
 
-TEST(Healing, ABranchStaysRepairedByTheBypassOfItsOtherLeaf)
+TEST(Healing, ABranchStaysRepairedWhicheverLeafGoes)
 {
-    Lab lab("A-B-C B-D A-E-B A-F-B");
-    EnableTrees(lab);
-    ConfigureAll(lab, CspfConfig{});
-    Configure(lab["A"], TeSiteConfig{.autoFrr = RSVP_AUTO_FRR_LINK, .p2mpAutoFrr = true});
-    lab.RunFor(1s);
-    TunnelManager &tem = lab["A"].tem;
-    const Lsp tree = tem.CreateTree(Protected({}), {{"C", "B"}, {"D", "B"}});
-    lab.RunFor(10s);
-    tem.bypasses.Create({.to = "B", .via = "F", .protects = "B"});
-    lab.RunFor(1s);
-    ASSERT_EQ(tem.bypasses.BoundTo(tree).size(), 2u) << "the second leaf has yet to follow";
-    lab.Between("A", "B").Down();
-    lab.RunFor(1s);
-    tem.bypasses.Delete(100);
-    lab.RunFor(1s);
-    EXPECT_EQ(tem.LeavesUp(tree), 1u);
-    EXPECT_TRUE(lab.Forwards(tree)) << lab.Trace(tree);
+    for (const char *pruned : {"C", "D"}) {
+        SCOPED_TRACE(pruned);
+        Lab lab("A-B-C B-D A-E-B A-F-B");
+        EnableTrees(lab);
+        ConfigureAll(lab, CspfConfig{});
+        Configure(lab["A"], TeSiteConfig{.autoFrr = RSVP_AUTO_FRR_LINK, .p2mpAutoFrr = true});
+        lab.RunFor(1s);
+        TunnelManager &tem = lab["A"].tem;
+        const Lsp tree = tem.CreateTree(Protected({}), {{"C", "B"}, {"D", "B"}});
+        lab.RunFor(10s);
+        tem.bypasses.Create({.to = "B", .via = "F", .protects = "B"});
+        lab.RunFor(1s);
+        ASSERT_EQ(tem.bypasses.BoundTo(tree).size(), 2u) << "the second leaf has yet to follow";
+        lab.Between("A", "B").Down();
+        lab.RunFor(1s);
+        EXPECT_EQ(tem.bypasses.BoundTo(tree), std::vector<uint16_t>{100});
+        tem.Prune(tree, pruned);
+        lab.RunFor(1s);
+        EXPECT_EQ(tem.LeavesUp(tree), 1u);
+        EXPECT_TRUE(lab.Forwards(tree)) << lab.Trace(tree);
+    }
 }
 
 // The LSP from A to D runs over the bypass from B through E to C.
