@@ -6,6 +6,14 @@
 
 inline constexpr uint32_t RSVP_NO_PARTNER = 300; // HaPartnerCid while there is no backup partner
 
+enum : uint8_t { // HaCommState: the standby's copy
+    RSVP_HA_COMM_INIT = 0,
+    RSVP_HA_COMM_NORMAL = 1,
+    RSVP_HA_COMM_VERIFY = 2, // a verification was asked for, or its batch arrives
+    RSVP_HA_COMM_BATCH = 3,
+    RSVP_HA_COMM_STALE = 4, // what the last batch did not name is being deleted
+};
+
 // How many objects one slice of each background job of the standby copy and of smoothing handles.
 struct RSVP_HA_CFG_INFO_S {
     uint16_t IfEntrySliceNum;
@@ -53,7 +61,7 @@ struct RSVP_LOCAL_PEERS_S {
     uint32_t HaBatchTaskFlags; // on the slave: background tasks of the master that are still pending
     uint16_t HaIfBatchTaskCnt; // on the slave: interfaces with a pending task
     uint8_t HaStopPrimaryFlag; // 1 while the stop-primary job runs
-    uint8_t HaCommState;       // standby copy: 0 INIT, 1 NORMAL, 2 VERIFY, 3 BATCH_BAK, 4 STALE
+    uint8_t HaCommState;       // RSVP_HA_COMM_
     CpuTick promptPrimaryTick; // start of the last change from slave to master
     CpuTick promptPrimaryEndTick;
     CpuTick stopPrimaryTick; // start of the last change from master to slave

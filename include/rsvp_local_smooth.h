@@ -39,6 +39,7 @@ struct RSVP_LOCAL_SMOOTH_S {
     uint8_t temVerifyIndex;              // of the current one
 
     // With the tunnel manager
+    RSVP_VERIFY_TIME_S temVerifyTime;
     uint32_t temBatchSent[2];   // since it acknowledged the begin; the first counts LSPs
     uint32_t temBatchReceived;  // items since its own begin
     uint32_t temBatchStartFail; // batches that the channel refused

@@ -163,6 +163,7 @@ struct RSVP_SOCKET_PATH_NODE_S {
     uint8_t subState;         // as reported; 1 is usable
     uint8_t deleteFlag;       // 1 while a delete option is outstanding
     uint8_t agingFlag;        // standby
+    uint8_t isBackedUp;       // master: 1 once the standby was told of it
     uint16_t pathInvalidType; // as reported
     uint16_t backupVersion;   // the instance's when it was made or last updated from a backup
     uint32_t switchVersion;   // the instance's switchover count when it was made or renewed

@@ -59,6 +59,7 @@ struct RSVP_BYPASS_TUNNEL_S {
     uint32_t bindSeqLow;
     uint16_t temSmoothVer;
     uint16_t backupVer;
+    uint8_t isBackedUp; // master: 1 once the standby was told of it
     uint8_t agingMark;
 };
 

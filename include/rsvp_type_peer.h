@@ -50,6 +50,13 @@ enum : uint32_t { // states of smoothing that others ask for
     RSVP_PAS_NORMAL = 9,
 };
 
+// Begin and end of the last two verifications, as the first seven bytes of the system time.
+struct RSVP_VERIFY_TIME_S {
+    uint8_t begin[2][7];
+    uint8_t end[2][7];
+    uint8_t slot; // being written; the other one holds the finished verification
+};
+
 // One direction of the smoothing with a peer after a switchover.
 struct RSVP_SMOOTH_RUN_S {
     uint32_t state;   // active 1 INIT .. 8 NORMAL, passive 1 PAS_INITIAL .. 9 PAS_NORMAL

@@ -213,6 +213,7 @@ struct RSVP_PSB_S {
 
     // Smoothing and backup
     uint8_t isTemAged;  // 1 when one batch of the tunnel manager passed without the LSP
+    uint8_t isBackedUp; // master: 1 once the standby was told of it, so that it hears of the end
     uint8_t agingState; // standby: 1 fresh
     uint16_t backupVer; // of the instance when it was created or last backed up
     uint16_t temSmoothVer;

@@ -57,6 +57,12 @@ std::vector<Component *> LabRouter::Copies() const
     return copies;
 }
 
+void LabRouter::ReplaceStandby()
+{
+    instances.front().standby = standby = &sim.Add({.pid = first.Pid(), .entry = Lab::product});
+    sim.supervisor.AddSlave(first.Pid(), *standby);
+}
+
 constinit Component::Entry Lab::product{};
 void (*Lab::onReport)(const std::string &) = [](const std::string &report) {
     std::fprintf(stderr, "%s\n", report.c_str());
@@ -214,6 +220,9 @@ void Lab::Settle()
     const auto isBusy = [](const auto &router) { return router->sim.supervisor.IsBusy(); };
     if (!RunUntil([&] { return std::none_of(routers.begin(), routers.end(), isBusy); }, 60s))
         onReport("a supervisor waits in vain for an answer");
+    const auto isCopying = [](const auto &router) { return router->sim.supervisor.IsCopying(); };
+    if (!RunUntil([&] { return std::none_of(routers.begin(), routers.end(), isCopying); }, 300s))
+        onReport("a standby waits in vain for its copy");
     RunFor(1s); // what the last answer set off
 }
 

@@ -58,11 +58,12 @@ struct LabRouter {
     Component &Master() const { return instances.front().Master(); }
     const std::string &Name() const { return sim.node.name; }
     std::vector<Component *> Copies() const; // masters and standbys of all instances
+    void ReplaceStandby();                   // after Supervisor::LoseSlave: by a copy with another identifier
 
     SimRouter &sim;
-    const std::vector<LabInstance> instances;
+    std::vector<LabInstance> instances;
     Component &first; // these two of the first instance, which is the only one as a rule
-    Component *const standby;
+    Component *standby;
     const StandInHome home;
     TunnelManager tem;
     LabelController lsc;
@@ -80,8 +81,9 @@ class Lab
     Lab(const Lab &) = delete;
     Lab &operator=(const Lab &) = delete;
 
-    void Start();  // of work, each router at a moment of its own; returns when every supervisor has its answers
-    void Settle(); // until no supervisor has a manoeuvre under way: after a switchover, for example
+    void Start(); // of work, each router at a moment of its own; returns when every supervisor has its answers
+    // Until no supervisor has a manoeuvre under way and each standby has its copy: after a switchover, for example.
+    void Settle();
     bool RunFor(Loop::Time duration) { return world.RunFor(duration); }
     bool RunUntil(const std::function<bool()> &isReached, Loop::Time limit) { return world.RunUntil(isReached, limit); }
 

@@ -430,6 +430,36 @@ void Supervisor::RestartSlave(uint32_t pid)
               NewBackup(*pair.master, *slave, 2)});
 }
 
+void Supervisor::LoseSlave(uint32_t pid)
+{
+    Pair &pair = pairs[pid];
+    if (!pair.master || !pair.slave) {
+        WrongUse();
+        return;
+    }
+    Component *slave = std::exchange(pair.slave, nullptr);
+    pair.isProtected = false;
+    CopyOf(slave->Cid()).isWorking = false;
+    slave->Kill();
+    Run(pid, {{HAF_BACKUP_GONE, pair.master, {}}});
+}
+
+void Supervisor::AddSlave(uint32_t pid, Component &slave)
+{
+    Pair &pair = pairs[pid];
+    if (!pair.master || pair.slave) {
+        WrongUse();
+        return;
+    }
+    pair.slave = &slave;
+    pair.isProtected = false;
+    const auto construct = [this, &slave] {
+        ConstructOnce(slave);
+        CopyOf(slave.Cid()).isWorking = true;
+    };
+    Run(pid, {{HAF_START_WORK, &slave, {HAF_ROLE_SLAVE}, construct}, NewBackup(*pair.master, slave, 2)});
+}
+
 void Supervisor::Stop(Component &copy)
 {
     CopyOf(copy.Cid()).isWorking = false;
@@ -456,6 +486,14 @@ bool Supervisor::IsProtected(uint32_t pid) const
 {
     const auto pair = pairs.find(pid);
     return pair != pairs.end() && pair->second.isProtected;
+}
+
+bool Supervisor::IsCopying() const
+{
+    return std::any_of(pairs.begin(), pairs.end(), [this](const auto &each) {
+        const Pair &pair = each.second;
+        return pair.slave && pair.slave->IsAlive() && IsWorking(pair.slave->Cid()) && !pair.isProtected;
+    });
 }
 
 bool Supervisor::IsWorking(uint32_t cid) const

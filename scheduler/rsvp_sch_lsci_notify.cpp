@@ -3,13 +3,13 @@
 // requests, after which everything is stated anew.
 #include "scheduler/rsvp_sch_lsci_notify.h"
 
-#include "basic/backup/rsvp_bas_mmgr_hai.h"
 #include "basic/label/rsvp_bas_mmgr_lsc.h"
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_lsp.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_reason.h"
+#include "core/backup/rsvp_cor_ha_rbackup.h"
 #include "core/capture/rsvp_cor_trksrc_request.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
@@ -177,7 +177,7 @@ uint32_t RSVP_ProcTokenExceed(const RSVP_LSCI_EVENT_KEY_S *key, RSVP_LOCAL_DATA_
         return RSVP_OK;
     if (RSVP_BeginTokenExceedPeriod(local) != RSVP_OK)
         return RSVP_ERR;
-    RSVP_HA_SendUpdateGlobalRfrshToSlaveTommgr(RSVP_HA_REAL_TIME, local);
+    RSVP_HA_SendUpdateGlobalRfrshToSlaveTommgr(local);
     return RSVP_OK;
 }
 

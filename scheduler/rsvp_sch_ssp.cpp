@@ -3,7 +3,6 @@
 #include "basic/distributed/rsvp_bas_dix.h"
 #include "basic/maintain/rsvp_bas_event_log.h"
 #include "basic/peers/rsvp_bas_mmgr_ssp.h"
-#include "basic/socket/rsvp_bas_socket.h"
 #include "core/backup/rsvp_cor_ha_bbackup_fsm.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
 #include "core/peers/rsvp_cor_ha.h"
@@ -22,6 +21,7 @@
 #include "platform/maintenance.h"
 #include "platform/text.h"
 #include "scheduler/rsvp_bas_dbg.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 
 static constexpr RSVP_SOURCE_S kSource{1106, "rsvp_sch_ssp"};
 
@@ -161,6 +161,14 @@ static void CountNewBackup(RSVP_LOCAL_DATA_S *local)
     RSVP_RecordLastError(RSVP_LASTERR_BACKUP_RESTART_ABNORMAL, text, RSVP_NO_IF, local);
 }
 
+// The channel leads to one copy: another one in its place gets its own.
+static void SetPartner(uint32_t partnerCid, RSVP_LOCAL_DATA_S *local)
+{
+    if (partnerCid != local->peers.HaPartnerCid && RSVP_HA_IsSlaveAvailable(local) != 0)
+        RSVP_HA_RunNsrFsm(RSVP_NSR_EV_BACKUP_GONE, local);
+    local->peers.HaPartnerCid = partnerCid;
+}
+
 static uint32_t BeginBackup(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_ChkSmoothAndVerificationIsOver(local) != 0) {
@@ -185,7 +193,7 @@ uint32_t RSVP_HA_ProcSspNewBackupMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *loca
     uint32_t partnerCid = RSVP_NO_PARTNER;
     if (HAF_GetBackupCompCid(msg, &partnerCid) != ZIB_OK)
         return RSVP_ERR;
-    local->peers.HaPartnerCid = partnerCid;
+    SetPartner(partnerCid, local);
     QOD_GetCpuTick(&local->peers.newBackupTick);
 
     uint32_t cause = CAUSE_WITHOUT_BATCH;
@@ -205,12 +213,13 @@ uint32_t RSVP_HA_ProcSspBackupGoneMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *loc
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_HA: Process backup gone msg from SEM.");
     if (!RSVP_IsMaster(local))
         return RSVP_FAIL("RSVP_HA: Now role is not master, and return (Ret=%u).", RSVP_ERR);
+    local->peers.HaPartnerCid = RSVP_NO_PARTNER;
+    local->backup.isBatchDeferred = 0; // or it would begin with nobody there
+    RSVP_StopTimer(&local->backup.batchStartTimer, local);
     if (RSVP_HA_IsSlaveAvailable(local) != 1)
         return RSVP_FAIL("RSVP_HA: Now backup had not processed start work msg, and return (Ret=%u).", RSVP_ERR);
-    local->backup.isInstCreated = 0;
     uint32_t ret = RSVP_HA_RunNsrFsm(RSVP_NSR_EV_BACKUP_GONE, local);
     HAF_SendBackupGoneAck(msg);
-    RSVP_ProcBackupGoneForSocket(local);
     return ret;
 }
 

@@ -16,6 +16,7 @@
 #include "basic/model/rsvp_bas_data_teardown.h"
 #include "basic/peers/rsvp_bas_mmgr.h"
 #include "basic/tunnel/rsvp_bas_temib.h"
+#include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/bypass/rsvp_cor_frr_p2mp.h"
 #include "core/detour/rsvp_cor_detour_xc.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
@@ -282,6 +283,7 @@ uint32_t RSVP_DeletePsb(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local)
         return RSVP_ERR;
     RSVP_PSB_S *psb = *psbRef;
     StampDeletion(psb, local);
+    RSVP_HA_RealBkpDelLsp(psb, local);
     if (psb->LsrRole != RSVP_LSR_INGRESS && RSVP_IsMaster(local)) {
         RSVP_SendLspErrEventLog(psb, psb->downReason.lastError, local);
         RSVP_RecordLspPathWhenPsbDown(psb, local);

@@ -1,8 +1,8 @@
 #include "basic/model/rsvp_bas_data_wl.h"
 
-#include "basic/backup/rsvp_bas_mmgr_hai.h"
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/socket/rsvp_bas_socket_spec.h"
+#include "core/backup/rsvp_cor_ha_rbackup_sock.h"
 #include "core/intake/rsvp_cor_cache.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"

@@ -1,5 +1,6 @@
 #include "basic/socket/rsvp_bas_mmgr_socket.h"
 
+#include "basic/backup_codec/rsvp_bas_encdec_rsvphai.h"
 #include "basic/capture/rsvp_bas_pktcap.h"
 #include "basic/capture/rsvp_bas_pktcap_sock.h"
 #include "basic/model/rsvp_bas_data_wl.h"

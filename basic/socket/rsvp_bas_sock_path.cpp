@@ -1,5 +1,6 @@
 #include "basic/socket/rsvp_bas_sock_path.h"
 
+#include "basic/backup_codec/rsvp_bas_encdec_rsvphai.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/socket/rsvp_bas_mmgr_socket.h"
 #include "basic/socket/rsvp_bas_sock_path_job.h"

@@ -255,7 +255,6 @@ void RSVP_DeleteDetourLspWhenGlobalDisableDetour(RSVP_PSB_S *psb, RSVP_LOCAL_DAT
         RSVP_HA_RealBkpUpdateLsp(psb, local);
         return;
     }
-    RSVP_HA_RealBkpDelLsp(&psb->leafKey, local);
     RSVP_DeletePsb(&psb, local);
 }
 

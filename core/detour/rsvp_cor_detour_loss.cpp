@@ -84,7 +84,6 @@ static uint32_t Finish(RSVP_PSB_S **psbRef, bool isPsbLost, RSVP_LOCAL_DATA_S *l
             RSVP_SendDetourPathTearMsg(nullptr, psb, nullptr, &downNode, local);
     const RSVP_S2L_LEAF_KEY_S &key = psb->leafKey; // a waiting Path stays: its hop has not been torn
     RSVP_ClearLspMsgQueue(RSVP_MSG_RESVTEAR, psb->lsp->session, key.lspId, &key.subLsp, key.sender, local);
-    RSVP_HA_RealBkpDelLsp(&key, local);
     RSVP_RecordLspDownReason(psb, RSVP_LASTERR_NBR_DELETE, psb->InIfAddr, local);
     RSVP_DeletePsb(psbRef, local);
     return RSVP_OK;

@@ -3,10 +3,10 @@
 // time-out.
 #include "core/intake/rsvp_cor_cache_timer.h"
 
-#include "basic/backup/rsvp_bas_mmgr_hai.h"
 #include "basic/capture/rsvp_bas_pktcap_event.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_cache.h"
+#include "core/backup/rsvp_cor_ha_rbackup.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/intake/rsvp_cor_cache.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
@@ -243,6 +243,6 @@ uint32_t RSVP_ProcGlobalRefreshTimer(void *, RSVP_LOCAL_DATA_S *local)
         RaiseRefreshInterval(local);
     const uint32_t nsrState = local->backup.nsrState;
     if (nsrState != RSVP_NSR_NOT_PROTECT && nsrState != RSVP_NSR_WAIT_BEGIN_ACK)
-        RSVP_HA_SendUpdateGlobalRfrshToSlaveTommgr(RSVP_HA_REAL_TIME, local);
+        RSVP_HA_SendUpdateGlobalRfrshToSlaveTommgr(local);
     return RSVP_OK;
 }

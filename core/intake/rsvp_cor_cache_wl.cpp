@@ -2,11 +2,11 @@
 // rsvp_bas_data_car.
 #include "core/intake/rsvp_cor_cache_wl.h"
 
-#include "basic/backup/rsvp_bas_mmgr_hai.h"
 #include "basic/model/rsvp_bas_data_car.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_wl.h"
 #include "basic/socket/rsvp_bas_socket_spec.h"
+#include "core/backup/rsvp_cor_ha_rbackup_sock.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/intake/rsvp_cor_cache.h"
 #include "include/rsvp_count.h"

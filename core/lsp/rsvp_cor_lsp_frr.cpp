@@ -369,6 +369,8 @@ static uint32_t FollowBypass(RSVP_PSB_S *psb, const RSVP_BYPASS_TUNNEL_S *bypass
             SetFirstHop(frr, outIfAddr, nextHop, outIfIndex);
             RSVP_TRACE(RSVP_DBG_FRR, "Lsp update frr bind info.\r\n");
         }
+        if (isNewHop || isNewFtid)
+            RSVP_HA_RealBkpUpdateLsp(psb, local);
         return RSVP_OK;
     }
     if (isNewHop) {

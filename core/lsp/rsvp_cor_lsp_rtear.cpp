@@ -101,7 +101,7 @@ static void ReviewLspAlarms(RSVP_LOCAL_DATA_S *local)
 static void GoDown(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_CancelCspfMsg(RSVP_TECI_QUERY_HOP, psb, local);
-    RSVP_HA_RealBkpDelLsp(&psb->leafKey, local);
+    RSVP_HA_RealBkpDelLsp(psb, local);
     if (psb->leaf)
         RSVP_RemovePsbFromLeaf(psb->lsp, psb, local);
     if (RSVP_IsP2mp(psb))

@@ -13,7 +13,6 @@
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_reason.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
-#include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/bypass/rsvp_cor_frr_unbind.h"
 #include "core/detour/rsvp_cor_detour_loss.h"
 #include "core/detour/rsvp_cor_detour_recv.h"
@@ -162,8 +161,6 @@ uint32_t RSVP_PathTearPsb(RSVP_PSB_S **psbRef, const RSVP_COMM_MSG_S *received, 
 
     bool wasUp = RSVP_IsFullyConnected(psb) || RSVP_IsDetourLspExist(psb, local);
     RSVP_CancelCspfMsg(wasUp ? RSVP_TECI_QUERY_HOP : RSVP_TECI_QUERY_ROUTE, psb, local);
-    if (wasUp) // the standby knows no other
-        RSVP_HA_RealBkpDelLsp(&psb->leafKey, local);
     RSVP_DeletePsb(psbRef, local);
     return RSVP_OK;
 }

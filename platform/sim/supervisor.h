@@ -29,11 +29,14 @@ class Supervisor
     // The master's board is lost now; the slave takes over when that has been noticed, in 1 to 9 s as a rule.
     void FailMaster(uint32_t pid, Loop::Time unnoticed = {});
     void RestartSlave(uint32_t pid);                   // also brings back the copy that was lost with FailMaster
+    void LoseSlave(uint32_t pid);                      // with its board; the master is told
+    void AddSlave(uint32_t pid, Component &slave);     // in place of one that was lost, or of none
     void Stop(Component &copy);                        // and destroys it
     void AnnounceBackup(uint32_t pid, uint32_t cause); // 3: without a batch
 
     bool IsBusy() const;                  // a manoeuvre is under way
     bool IsProtected(uint32_t pid) const; // the slave has its copy of the state
+    bool IsCopying() const;               // a slave that works does not have it yet
     bool IsWorking(uint32_t cid) const;   // has been told to
     const std::vector<std::string> &Failures() const { return failures; }
     std::vector<std::string> TakeFailures() { return std::exchange(failures, {}); }

@@ -44,6 +44,7 @@ const RandomNetwork::Choice RandomNetwork::kEvents[] = {
     {"reboot",     1, &RandomNetwork::RestartRouter},
     {"verify",     1, &RandomNetwork::Verify},
     {"takeover",   2, &RandomNetwork::TakeOver},
+    {"standby",    1, &RandomNetwork::RestartStandby},
 };
 // clang-format on
 
@@ -66,7 +67,8 @@ static std::vector<std::string> Instances(const RandomSetup &setup)
 
 RandomNetwork::RandomNetwork(const RandomSetup &wanted)
     : setup(wanted), random(wanted.seed), fates(~wanted.seed), instances(Instances(wanted)), story(lab, wanted.story),
-      lab(kMap, {.instances = instances, .isAtWork = false, .isRecorded = false, .seed = wanted.seed})
+      lab(kMap,
+          {.hasStandby = true, .instances = instances, .isAtWork = false, .isRecorded = false, .seed = wanted.seed})
 {
     for (const std::string &further : instances)
         Tell("another instance " + further);
@@ -768,7 +770,7 @@ void RandomNetwork::SlowPeer()
     Until(Below(200) * 1s, [slow = peer] { slow->Delay(0us); });
 }
 
-// The instance loses all that it knew; its peers and the forwarding table stay.
+// Both copies of the instance lose all that they knew; its peers and the forwarding table stay.
 void RandomNetwork::RestartRouter()
 {
     LabRouter &router = AnyRouter();
@@ -779,10 +781,11 @@ void RandomNetwork::RestartRouter()
     const std::string name = router.Name() + "'s instance " + std::to_string(instance.Pid());
     Tell(name + " ends");
     instance.first.Destroy();
+    instance.standby->Destroy();
     Until(away, [this, &router, &instance, name] {
         Tell(name + " starts");
         troubled.erase(&router);
-        router.sim.supervisor.Start(instance.first);
+        router.sim.supervisor.Start(instance.first, instance.standby);
     });
 }
 
@@ -802,4 +805,13 @@ void RandomNetwork::TakeOver()
         return;
     Tell(router.Name() + "'s instance has lost its message caches");
     LoseCaches(router);
+}
+
+void RandomNetwork::RestartStandby()
+{
+    LabRouter &router = AnyRouter();
+    if (router.sim.supervisor.IsBusy() || troubled.contains(&router))
+        return;
+    Tell(router.Name() + "'s standby starts anew");
+    router.sim.supervisor.RestartSlave(router.first.Pid());
 }

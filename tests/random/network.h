@@ -109,6 +109,7 @@ class RandomNetwork
     void RestartRouter();
     void Verify();
     void TakeOver();
+    void RestartStandby();
 
     struct Weather { // of a link; percent of its packets
         uint32_t lost;
