@@ -14,7 +14,7 @@ static constexpr RSVP_SOURCE_S kSource{1165, "rsvp_bas_encdec_rsvphai_basobj"};
 static uint32_t Refuse(const char *text, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_TRACE(RSVP_DBG_ERROR, "%s", text);
-    return RSVP_HAI_MALFORMED;
+    return RSVP_HA_MALFORMED;
 }
 
 // Of one fixed layout
@@ -215,7 +215,7 @@ uint32_t RSVP_HA_DecTlv_LabelRequest(const RSVP_PEER_TLV_S &tlv, RSVP_LABEL_REQU
     if (IsKnownLabelRequest(request->cType))
         return RSVP_OK;
     RSVP_TRACE(RSVP_DBG_EVENT, "include unkown LABEL_REQUEST, C-Type: %d.", request->cType);
-    return RSVP_HAI_MALFORMED;
+    return RSVP_HA_MALFORMED;
 }
 
 // Class types. A class type without bandwidth has no place in the list, but it counts: the tunnel manager names as many
@@ -449,7 +449,7 @@ uint32_t RSVP_HA_DecTlv_LspAttributes(const RSVP_PEER_TLV_S &tlv, RSVP_LSP_ATTR_
     WIRE_U32(attrFlags);
     if (!io.ok) {
         RSVP_TRACE(RSVP_DBG_ERROR, "Decode attributes length not correct: %u.\r\n", tlv.length);
-        return RSVP_HAI_MALFORMED;
+        return RSVP_HA_MALFORMED;
     }
     auto *attr = RSVP_New<RSVP_LSP_ATTR_INFO_S>(RSVP_MEM_SIGNAL, local);
     if (!attr) {
@@ -462,7 +462,7 @@ uint32_t RSVP_HA_DecTlv_LspAttributes(const RSVP_PEER_TLV_S &tlv, RSVP_LSP_ATTR_
     const size_t left = RSVP_Left(io);
     RSVP_PEER_TLV_S object;
     if (left >= RSVP_PEER_TLV_HEAD_SIZE + sizeof(RSVP_OBJ_HEAD_S))
-        ret = RSVP_NextPeerTlv(io, &object) ? RSVP_HA_DecTlv_AttributesTlvObj(object, attr, local) : RSVP_HAI_MALFORMED;
+        ret = RSVP_NextPeerTlv(io, &object) ? RSVP_HA_DecTlv_AttributesTlvObj(object, attr, local) : RSVP_HA_MALFORMED;
     else if (left != 0) // the flags are whole
         RSVP_TRACE(RSVP_DBG_ERROR, "Decode TLV fails: TLV length and TLV value mismatchs, UnDecLen: %u!",
                    static_cast<uint32_t>(left));

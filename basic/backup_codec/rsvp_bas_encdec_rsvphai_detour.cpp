@@ -67,7 +67,7 @@ uint32_t RSVP_HA_DecTlv_MainXC(const RSVP_PEER_TLV_S &tlv, RSVP_HA_MAIN_XC_S *ma
     WireMainXc(io, *mainXc);
     if (!io.ok || RSVP_Left(io) != mainXc->nameLength + Padding(mainXc->nameLength)) {
         RSVP_TRACE(RSVP_DBG_ERROR, "%s", RSVP_HAI_STRAY);
-        return RSVP_HAI_MALFORMED;
+        return RSVP_HA_MALFORMED;
     }
     if (mainXc->DetourState > kHighestDetourState)
         mainXc->DetourState = 0;

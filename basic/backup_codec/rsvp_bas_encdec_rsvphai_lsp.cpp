@@ -12,9 +12,6 @@
 
 static constexpr RSVP_SOURCE_S kSource{1004, "rsvp_bas_encdec_rsvphai_lsp"};
 
-static constexpr uint16_t kTlvLsp = 26;
-static constexpr uint16_t kTlvLspDelete = 27;
-
 // The record
 
 RSVP_HA_LSP_S *RSVP_HA_NewHaLsp(RSVP_LOCAL_DATA_S *local)
@@ -89,7 +86,7 @@ static void CheckMainDownstream(const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *local)
 
 static void PutLsp(auto &io, const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *local)
 {
-    auto tlv = RSVP_BeginHaiTlv(io, kTlvLsp);
+    auto tlv = RSVP_BeginHaiTlv(io, RSVP_HAI_TLV_LSP);
     const RSVP_HA_SESSION_S session{psb.lsp->session->key, psb.lsp->session->style.style};
     if (RSVP_IsP2mp(&psb))
         RSVP_PutHai<RSVP_HA_CalcTlv_P2MPSession, RSVP_HA_EncTlv_P2MPSession>(io, session);
@@ -174,7 +171,7 @@ uint32_t RSVP_HA_DecTlv_BackupLsp(const RSVP_PEER_TLV_S &tlv, RSVP_HA_LSP_S *lsp
         if (IsSecondSession(part, lsp)) {
             RSVP_TRACE(RSVP_DBG_ERROR, "Realbackup lsp include duplicate %s session TLV",
                        part.type == RSVP_HAI_SUB_P2P_SESSION ? "p2p" : "p2mp");
-            return RSVP_HAI_MALFORMED;
+            return RSVP_HA_MALFORMED;
         }
         parts.result = ReadPart(part, lsp, local);
     }
@@ -207,13 +204,13 @@ static void WireP2mpLspKey(auto &io, auto &key)
 
 static void PutP2pDeletion(auto &io, const RSVP_S2L_LEAF_KEY_S &key)
 {
-    auto tlv = RSVP_BeginHaiTlv(io, kTlvLspDelete);
+    auto tlv = RSVP_BeginHaiTlv(io, RSVP_HAI_TLV_LSP_DELETE);
     auto subTlv = RSVP_BeginHaiTlv(io, RSVP_HAI_SUB_P2P_LSP_KEY);
     WireP2pLspKey(io, key);
 }
 static void PutP2mpDeletion(auto &io, const RSVP_S2L_LEAF_KEY_S &key)
 {
-    auto tlv = RSVP_BeginHaiTlv(io, kTlvLspDelete);
+    auto tlv = RSVP_BeginHaiTlv(io, RSVP_HAI_TLV_LSP_DELETE);
     auto subTlv = RSVP_BeginHaiTlv(io, RSVP_HAI_SUB_P2MP_LSP_KEY);
     WireP2mpLspKey(io, key);
 }
@@ -269,7 +266,7 @@ uint32_t RSVP_HA_DecTlv_BackupDelLsp(const RSVP_PEER_TLV_S &tlv, RSVP_S2L_LEAF_K
         RSVP_TRACE(RSVP_DBG_ERROR,
                    "Process realbackp delete lsp failed, DelLspTlv len: %uLspKeyTlv len: %u, LspKeyTlv type : %d",
                    tlv.length, subTlv.length, subTlv.type);
-        return RSVP_HAI_MALFORMED;
+        return RSVP_HA_MALFORMED;
     }
     *key = {};
     if (subTlv.type == RSVP_HAI_SUB_P2P_LSP_KEY) {
@@ -279,7 +276,7 @@ uint32_t RSVP_HA_DecTlv_BackupDelLsp(const RSVP_PEER_TLV_S &tlv, RSVP_S2L_LEAF_K
     } else {
         RSVP_TRACE(RSVP_DBG_EVENT, "Realbackup delete lsp include unknown TLV! Type = %u]", subTlv.type);
         RSVP_CountUp(local->backup.slaveCnt.unknownTlv);
-        return RSVP_HAI_MALFORMED;
+        return RSVP_HA_MALFORMED;
     }
     return RSVP_OK;
 }

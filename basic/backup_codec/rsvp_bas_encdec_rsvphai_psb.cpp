@@ -114,7 +114,7 @@ uint32_t RSVP_Ha_DecTlv_LspInfo(const RSVP_PEER_TLV_S &tlv, RSVP_HA_PSB_INFO_S *
     if (psb.LsrRole == RSVP_LSR_INGRESS || psb.LsrRole == RSVP_LSR_TRANSIT || psb.LsrRole == RSVP_LSR_EGRESS)
         return RSVP_OK;
     RSVP_TRACE(RSVP_DBG_ERROR, "An LSP with the role %u.", psb.LsrRole);
-    return RSVP_HAI_MALFORMED;
+    return RSVP_HA_MALFORMED;
 }
 
 // Keys

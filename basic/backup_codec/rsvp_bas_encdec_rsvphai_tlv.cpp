@@ -41,7 +41,7 @@ bool RSVP_NextHaiPart(RSVP_HAI_PARTS_S &parts, RSVP_PEER_TLV_S *part, RSVP_LOCAL
     if (left < RSVP_PEER_TLV_HEAD_SIZE)
         RSVP_TRACE(RSVP_DBG_ERROR, "%s", parts.strayText);
     if (!RSVP_NextPeerTlv(parts.in, part) || !Admit(parts, part->type, local))
-        parts.result = RSVP_HAI_MALFORMED;
+        parts.result = RSVP_HA_MALFORMED;
     return parts.result == RSVP_OK;
 }
 

@@ -6,13 +6,12 @@
 #pragma once
 #include <span>
 
+#include "basic/backup_codec/rsvp_bas_encdec_rsvphai.h"
 #include "basic/peers/rsvp_bas_peer_msg.h"
 #include "include/rsvp_fwd.h"
 
-enum : uint32_t { // answers of the readers, besides those of rsvp_result.h
-    RSVP_HAI_MISSING = 20,
-    RSVP_HAI_MALFORMED = 21,
-};
+// What the readers answer, besides RSVP_HA_MALFORMED, when a part that must be there has not come.
+inline constexpr uint32_t RSVP_HAI_MISSING = 20;
 
 enum : uint16_t {
     // of an LSP

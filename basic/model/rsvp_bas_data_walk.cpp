@@ -377,14 +377,14 @@ static bool SaveNextKey(RSVP_S2L_LEAF_KEY_S *resume, RSVP_SESSIONENTRY_S *sessio
 }
 
 uint32_t RSVP_WalkPsbSlice(RSVP_S2L_LEAF_KEY_S *resume, uint32_t limit, RSVP_PSB_VISIT visit, void *arg,
-                           RSVP_LOCAL_DATA_S *local)
+                           RSVP_LOCAL_DATA_S *local, bool skipsGmpls)
 {
     for (uint32_t done = 0; done < limit;) {
         RSVP_SESSIONENTRY_S *session = RSVP_TreeFindOrNext(local->model.sessionTree, RSVP_SessionOfLeafKey(*resume));
         if (!session)
             return RSVP_BKGD_COMPLETE;
-        RSVP_PSB_S *psb =
-            RSVP_IsSessionMatchCondition(session, &kAnyPsb, local) ? PsbInSession(session, *resume) : nullptr;
+        const bool isSkipped = skipsGmpls && (session->key.flags & RSVP_SESSION_GMPLS) != 0;
+        RSVP_PSB_S *psb = isSkipped ? nullptr : PsbInSession(session, *resume);
         bool hasMore = SaveNextKey(resume, session, psb, local);
         done += psb ? visit(psb, arg, local) : 1; // a session that yields nothing takes its share of the slice too
         if (!hasMore)

@@ -35,9 +35,10 @@ RSVP_PSB_S *RSVP_PsbIter_Next(RSVP_PSB_ITERATOR_S *iter, RSVP_LOCAL_DATA_S *loca
 RSVP_PSB_S *RSVP_PsbIter_ForwardDel(RSVP_PSB_ITERATOR_S *iter, RSVP_LOCAL_DATA_S *local);
 
 // One slice over all PSBs from 'resume' on, until the results of 'visit' add up to 'limit'. The next key is saved
-// before each visit, which may therefore delete any PSB. Returns RSVP_BKGD_COMPLETE or RSVP_BKGD_CONTINUE.
+// before each visit, which may therefore delete any PSB. Returns RSVP_BKGD_COMPLETE or RSVP_BKGD_CONTINUE. Those of
+// GMPLS sessions come only when they are not skipped.
 uint32_t RSVP_WalkPsbSlice(RSVP_S2L_LEAF_KEY_S *resume, uint32_t limit, RSVP_PSB_VISIT visit, void *arg,
-                           RSVP_LOCAL_DATA_S *local);
+                           RSVP_LOCAL_DATA_S *local, bool skipsGmpls = true);
 
 // Calls 'visit' for every PSB, in slices, with a copy of the argument. While another visit is under way this one waits
 // for its turn. Not to be called by a visitor.

@@ -185,7 +185,7 @@ static bool PutLsps(PHASE_S &phase)
     auto resume = ResumeKey<RSVP_S2L_LEAF_KEY_S>(phase);
     LSP_VISIT_S visit{&phase, false};
     const uint32_t limit = phase.local->peers.haCfg.LspSliceNum * kLspCost;
-    bool isOver = RSVP_WalkPsbSlice(&resume, limit, PutLsp, &visit, phase.local) == RSVP_BKGD_COMPLETE;
+    bool isOver = RSVP_WalkPsbSlice(&resume, limit, PutLsp, &visit, phase.local, false) == RSVP_BKGD_COMPLETE;
     if (visit.isFull)
         return false;
     return isOver || ResumeAt(phase, resume);

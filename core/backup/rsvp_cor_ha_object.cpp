@@ -4,6 +4,7 @@
 #include "basic/backup/rsvp_bas_ha_loopback.h"
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai.h"
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai_bypass.h"
+#include "basic/backup_codec/rsvp_bas_encdec_rsvphai_lsp.h"
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai_nbr.h"
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai_sock.h"
 #include "basic/detour/rsvp_bas_detour.h"
@@ -21,10 +22,10 @@ static constexpr RSVP_SOURCE_S kSource{1068, "rsvp_cor_ha_object"};
 
 // Records that remember that the standby knows them
 
-void RSVP_HA_WriteLsp(RSVP_PSB_S *psb, RSVP_WRITER_S &out, RSVP_LOCAL_DATA_S *)
+void RSVP_HA_WriteLsp(RSVP_PSB_S *psb, RSVP_WRITER_S &out, RSVP_LOCAL_DATA_S *local)
 {
-    (void)out;
-    (void)psb;
+    RSVP_HA_EncTlv_BackupUpdateLsp(out, psb, local);
+    psb->isBackedUp |= out.ok;
 }
 
 void RSVP_HA_WriteBypass(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_WRITER_S &out, RSVP_LOCAL_DATA_S *local)
@@ -98,6 +99,10 @@ void RSVP_HA_WriteObject(const RSVP_HAI_OBJECT_S &object, RSVP_WRITER_S &out, RS
     switch (object.tlvType) {
     case RSVP_HAI_TLV_LSP:
         return WriteLspByKey(RSVP_HaiObjectKey<RSVP_S2L_LEAF_KEY_S>(object), out, local);
+    case RSVP_HAI_TLV_LSP_DELETE: {
+        const auto key = RSVP_HaiObjectKey<RSVP_S2L_LEAF_KEY_S>(object);
+        return RSVP_HA_EncTlv_BackupDelLsp(out, &key, local);
+    }
     case RSVP_HAI_TLV_NBR:
         return WriteNbrByKey(RSVP_HaiObjectKey<RSVP_HA_NBR_KEY_S>(object), out, local);
     case RSVP_HAI_TLV_NBR_DELETE:

@@ -65,19 +65,6 @@ static Component &StandbyOf(LabRouter &router)
     return &router.Master() == &router.first ? *router.standby : router.first;
 }
 
-void HandOverLsps(LabRouter &router)
-{
-    RSVP_LOCAL_DATA_S *local = router.Master().Local();
-    for (RSVP_PSB_S *psb : ConnectedPsbs(local)) {
-        Bytes message;
-        {
-            Component::Scope scope(router.Master());
-            message = BackupMessage(local, {psb});
-        }
-        Apply(StandbyOf(router), message);
-    }
-}
-
 // Comparison
 
 static constexpr uint16_t kContainers[] = {26, 20, 21, 9, 69, 71, 73, 16, 17, 18, 19, 84};
@@ -208,5 +195,14 @@ std::string CompareCopies(LabRouter &router)
     const size_t count = ConnectedPsbs(standby.Local()).size();
     if (count != psbs.size())
         text += std::to_string(psbs.size()) + " LSPs here and " + std::to_string(count) + " there\n";
+    return text;
+}
+
+std::string CompareCopies(Lab &lab)
+{
+    std::string text;
+    for (const auto &router : lab.Routers())
+        if (const std::string difference = CompareCopies(*router); !difference.empty())
+            text += router->Name() + ":\n" + difference;
     return text;
 }

@@ -1,0 +1,339 @@
+#include "core/backup/rsvp_cor_ha_aging.h"
+
+#include <cstdio>
+#include <iterator>
+
+#include "basic/bypass/rsvp_bas_bypass.h"
+#include "basic/capture/rsvp_bas_tracksource.h"
+#include "basic/maintain/rsvp_bas_event_log.h"
+#include "basic/model/rsvp_bas_data_nbr.h"
+#include "basic/model/rsvp_bas_data_walk.h"
+#include "basic/socket/rsvp_bas_sock_path.h"
+#include "basic/socket/rsvp_bas_sock_path_job.h"
+#include "basic/socket/rsvp_bas_socket.h"
+#include "core/backup/rsvp_cor_ha_apply_if.h"
+#include "core/backup/rsvp_cor_ha_apply_lsp.h"
+#include "core/backup/rsvp_cor_ha_standby.h"
+#include "core/bypass/rsvp_cor_frr_bypass.h"
+#include "core/hello/rsvp_cor_gr_nbr.h"
+#include "include/rsvp_count.h"
+#include "include/rsvp_log.h"
+#include "include/rsvp_mem.h"
+#include "include/rsvp_type_if.h"
+#include "include/rsvp_type_job.h"
+#include "include/rsvp_type_nbr.h"
+#include "include/rsvp_type_psb.h"
+#include "include/rsvp_walk.h"
+#include "platform/log.h"
+#include "scheduler/rsvp_bas_job.h"
+
+static constexpr RSVP_SOURCE_S kSource{1194, "rsvp_cor_ha_aging"};
+
+static constexpr uint32_t kPerSlice = 300; // of the kinds for which none is configured
+static constexpr size_t kTextSize = 256;
+
+// Not refreshed, and marked before. What is found stale for the first time is
+// marked.
+static bool IsDue(uint16_t version, uint8_t &mark, const RSVP_LOCAL_DATA_S *local)
+{
+    if (version == local->backup.BatchUpdateVer)
+        return false;
+    const bool isMarked = mark != 0;
+    mark = 1;
+    return isMarked;
+}
+
+enum COUNTED_KIND : uint32_t { // in RSVP_LOCAL_APPLY_S::agedTotals
+    AGED_IF,
+    AGED_NBR,
+    AGED_SOCKET,
+    AGED_BYPASS,
+    AGED_LSP,
+    AGED_SOCK_PATH,
+};
+static void Count(COUNTED_KIND kind, uint32_t &ofThisAging, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_CountUp(ofThisAging);
+    RSVP_CountUp(local->backup.apply.agedTotals[kind]);
+    RSVP_CountUp(local->backup.apply.agedTotal);
+}
+
+static void Report(const char *kind, uint32_t count, const char *description, RSVP_LOCAL_DATA_S *local)
+{
+    constexpr uint32_t kObjectsAged = 0x0906002E;
+    if (count != 0)
+        SSP_EventLog(local->RsvpCid, kObjectsAged, "%s%s%x%s%x%s%u%s", "RSVP", "SLAVE_RSVP", local->RsvpCid,
+                     "MASTER_RSVP", local->peers.HaPartnerCid, kind, count, description);
+}
+
+// Passes on the result of a slice, and reports what was aged once its kind is
+// done.
+static uint32_t EndSlice(uint32_t ret, const char *kind, uint32_t count, RSVP_LOCAL_DATA_S *local)
+{
+    if (ret == RSVP_BKGD_COMPLETE)
+        Report(kind, count, "NULL", local);
+    return ret;
+}
+
+static void Record(uint32_t kind, uint16_t version, const char *text, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_RecordObjAgingLog(kind, local->backup.BatchUpdateVer, version, text, "verification", local);
+}
+
+// Neighbours
+
+uint32_t RSVP_HA_SlaveAgingNodeIdNbr(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({job, local}))
+        return RSVP_BKGD_COMPLETE;
+    uint32_t &count = job->param[0];
+    auto age = [&count](RSVP_NODEID_NBR_S *nbr, RSVP_LOCAL_DATA_S *instance) {
+        if (IsDue(nbr->BatchUpdateVer, nbr->agingState, instance)) {
+            RSVP_CountUp(count);
+            RSVP_CountUp(instance->backup.apply.agedTotal);
+            RSVP_DeleteNodeIdNbr(&nbr, instance);
+        }
+        return 1u;
+    };
+    const uint32_t ret =
+        RSVP_WalkSlice(local->hello.nodeIdNbrTree, job->resumeNbrAddr, local->peers.haCfg.NbrSliceNum, age, local);
+    return EndSlice(ret, "NodeId", count, local);
+}
+
+static void AgeNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
+{
+    if (!IsDue(nbr->BatchUpdateVer, nbr->agingState, local) || RSVP_IsEmptyNbr(nbr, local) == 0)
+        return;
+    Count(AGED_NBR, local->backup.NsrNbrAgingCount, local);
+    char text[kTextSize];
+    std::snprintf(text, sizeof(text), "Nbr: LocalAddr:0x%x, NbrAddr:0x%x;", nbr->key.localAddr, nbr->key.nbrAddr);
+    Record(RSVP_AGED_NBR, nbr->BatchUpdateVer, text, local);
+    RSVP_DeleteNbr(&nbr, local);
+}
+
+uint32_t RSVP_HA_SlaveAgingNbr(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({job, local}))
+        return RSVP_BKGD_COMPLETE;
+    auto age = [](RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *instance) {
+        AgeNbr(nbr, instance);
+        return 1u;
+    };
+    RSVP_NBR_KEY_S resume{job->resumeLocalAddr, job->resumeNbrAddr};
+    const uint32_t ret = RSVP_WalkSlice(local->model.nbrTree, resume, local->peers.haCfg.NbrSliceNum, age, local);
+    job->resumeLocalAddr = resume.localAddr;
+    job->resumeNbrAddr = resume.nbrAddr;
+    return EndSlice(ret, "Nbr", local->backup.NsrNbrAgingCount, local);
+}
+
+// LSPs and bypass tunnels
+
+static uint32_t AgePsb(RSVP_PSB_S *psb, void *, RSVP_LOCAL_DATA_S *local)
+{
+    constexpr uint32_t kLooked = 1;
+    constexpr uint32_t kDeleted = 4; // times as long
+    if (!IsDue(psb->backupVer, psb->agingState, local))
+        return kLooked;
+    Count(AGED_LSP, local->backup.NsrLspAgingCount, local);
+    const RSVP_S2L_LEAF_KEY_S key = psb->leafKey;
+    char text[kTextSize];
+    std::snprintf(text, sizeof(text),
+                  "NsrLspPsb: IngLsrID:0x%x, EgressAddr:0x%x, TunnelID:%u, "
+                  "LspID:%u, TunnelExtId:0x%x, GmplsFlag:%u, "
+                  "SessionCType:%u, SubGrId:%u, SubGrOrId:0x%x;",
+                  key.sender, key.destination, key.tunnelId, key.lspId, key.tunnelExtId, key.flags, key.cType,
+                  key.subLsp.subGroupId, key.subLsp.subGroupOrigId);
+    Record(RSVP_AGED_PSB, psb->backupVer, text, local);
+    RSVP_HA_DelP2PLsp(&key, local);
+    return kDeleted;
+}
+
+uint32_t RSVP_HA_SlaveAgingLsp(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({job, local}))
+        return RSVP_BKGD_COMPLETE;
+    const uint32_t ret =
+        RSVP_WalkPsbSlice(&job->resumeLeaf, local->peers.haCfg.LspSliceNum, AgePsb, nullptr, local, false);
+    return EndSlice(ret, "LSP", local->backup.NsrLspAgingCount, local);
+}
+
+static void AgeBypass(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local)
+{
+    if (!IsDue(bypass->backupVer, bypass->agingMark, local))
+        return;
+    Count(AGED_BYPASS, local->backup.NsrBypassTnlAgingCount, local);
+    const RSVP_SESSION_KEY_S &key = bypass->key;
+    char text[kTextSize];
+    std::snprintf(text, sizeof(text),
+                  "BypassTunnel: TunnelExtId:0x%x, EgressAddr:0x%x, TunnelId:%u, "
+                  "GmplsFlag:%u, SessionCType:%u;",
+                  key.tunnelExtId, key.destination, key.tunnelId, key.flags, key.cType);
+    Record(RSVP_AGED_BYPASS, bypass->backupVer, text, local);
+    RSVP_DeleteBypassTunnl(bypass, local);
+}
+
+uint32_t RSVP_HA_SlaveAgingBypass(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({job, local}))
+        return RSVP_BKGD_COMPLETE;
+    auto age = [](RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *instance) {
+        AgeBypass(bypass, instance);
+        return 1u;
+    };
+    const uint32_t ret = RSVP_WalkSlice(local->bypass.bypassTree, job->resumeSession, kPerSlice, age, local);
+    return EndSlice(ret, "BypassTunnel", local->backup.NsrBypassTnlAgingCount, local);
+}
+
+// Sockets and their paths
+
+// The last socket that a slice has aged
+struct AGED_SOCKET_S {
+    uint32_t socketId;
+    uint32_t pipeId;
+    uint32_t ipAddr;
+    uint32_t state;
+};
+
+static bool AgeOneSocket(RSVP_SOCKET_CB_S *socket, AGED_SOCKET_S *last, RSVP_LOCAL_DATA_S *local)
+{
+    if (socket->sockState == RSVP_SSOCK_IDLE || !IsDue(socket->sockBackupVersion, socket->agingState, local))
+        return false;
+    *last = {socket->socketId, socket->pipeId, socket->ipAddr, socket->sockState};
+    RSVP_RunSlaverSocketFsm(socket, RSVP_SSOCK_EV_CLOSE_NOTICE, local);
+    return true;
+}
+
+uint32_t RSVP_HA_SlaveAgingSocket(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({job, local}))
+        return RSVP_BKGD_COMPLETE;
+    AGED_SOCKET_S last{};
+    if (job->resumeIndex == 0 && AgeOneSocket(&local->socket.globalSocket, &last, local))
+        RSVP_CountUp(local->backup.apply.agedTotal);
+    auto age = [&last](RSVP_ADDR_S *addr, RSVP_LOCAL_DATA_S *instance) {
+        if (AgeOneSocket(&addr->socket, &last, instance))
+            Count(AGED_SOCKET, instance->backup.NsrSocketAgingCount, instance);
+        return 1u;
+    };
+    const uint32_t ret =
+        RSVP_WalkSlice(local->interface.addrTree, job->resumeIndex, local->peers.haCfg.SocketSliceNum, age, local);
+    if (ret != RSVP_BKGD_COMPLETE)
+        return ret;
+    char text[kTextSize];
+    std::snprintf(text, sizeof(text), "SOCK FD %d PIPE %u IP 0x%08x STATE %u", static_cast<int32_t>(last.socketId),
+                  last.pipeId, last.ipAddr, last.state);
+    Report("Socket", local->backup.NsrSocketAgingCount, text, local);
+    return ret;
+}
+
+uint32_t RSVP_HA_SlaveAgingSocketPathForOneSock(RSVP_SOCKET_CB_S *socket, RSVP_SOCKET_PATH_KEY_S *resume,
+                                                uint32_t *count, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({socket, resume, count, local}))
+        return RSVP_BKGD_COMPLETE;
+    if (*count >= kPerSlice) // by the sockets before
+        return RSVP_BKGD_CONTINUE;
+    auto age = [socket, count](RSVP_SOCKET_PATH_NODE_S *path, RSVP_LOCAL_DATA_S *instance) {
+        (*count)++;
+        if (IsDue(path->backupVersion, path->agingFlag, instance)) {
+            Count(AGED_SOCK_PATH, instance->backup.nsrSockPathAgingCount, instance);
+            const RSVP_SOCKET_PATH_KEY_S key = path->key;
+            RSVP_ReleaseSocketPathForSocketCb(socket, &key, instance);
+        }
+        return 1u;
+    };
+    return RSVP_WalkSlice(socket->sockPathTree, *resume, kPerSlice - *count, age, local);
+}
+
+uint32_t RSVP_HA_SlaveAgingSocketPath(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({job, local}))
+        return RSVP_BKGD_COMPLETE;
+    RSVP_SOCK_PATH_CURSOR_S cursor{{0, job->resumeNbrAddr, 0}, job->resumeIndex};
+    const uint32_t ret = RSVP_ProcSockPathByFunc(&cursor, RSVP_HA_SlaveAgingSocketPathForOneSock, local);
+    job->resumeNbrAddr = cursor.path.destAddr;
+    job->resumeIndex = cursor.sockHandle;
+    return EndSlice(ret, "SocketPath", local->backup.nsrSockPathAgingCount, local);
+}
+
+// Interfaces
+
+uint32_t RSVP_HA_SlaveAgingIfEntry(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({job, local}))
+        return RSVP_BKGD_COMPLETE;
+    auto age = [](RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *instance) {
+        if (ifEntry->IfIndex != RSVP_DEFAULT_IF && ifEntry->BatchUpdateVer != instance->backup.BatchUpdateVer) {
+            Count(AGED_IF, instance->backup.NsrIfAgingCount, instance);
+            RSVP_HA_FreeIf(ifEntry, instance);
+        }
+        return 1u;
+    };
+    const uint32_t ret =
+        RSVP_WalkSlice(local->interface.ifTree, job->resumeIndex, local->peers.haCfg.IfEntrySliceNum, age, local);
+    return EndSlice(ret, "IfEntry", local->backup.NsrIfAgingCount, local);
+}
+
+// The job
+
+static constexpr uint32_t (*kKinds[])(RSVP_JOB_CB_S *, RSVP_LOCAL_DATA_S *) = {
+    RSVP_HA_SlaveAgingNodeIdNbr, RSVP_HA_SlaveAgingLsp,     RSVP_HA_SlaveAgingBypass,     RSVP_HA_SlaveAgingNbr,
+    RSVP_HA_SlaveAgingSocket,    RSVP_HA_SlaveAgingIfEntry, RSVP_HA_SlaveAgingTrkSrcPeer, RSVP_HA_SlaveAgingSocketPath,
+};
+
+uint32_t RSVP_BkgdProcSlaveAging(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({job, local}))
+        return RSVP_BKGD_COMPLETE;
+    if (job->step < std::size(kKinds) && kKinds[job->step](job, local) == RSVP_BKGD_CONTINUE)
+        return RSVP_BKGD_CONTINUE;
+    job->step++;
+    job->resumeNbrAddr = job->resumeLocalAddr = job->resumeIndex = 0;
+    if (job->step < std::size(kKinds))
+        return RSVP_BKGD_CONTINUE;
+    const uint32_t oldState = local->peers.HaCommState;
+    local->peers.HaCommState = RSVP_HA_COMM_NORMAL;
+    RSVP_HA_LogCommState(oldState, "NONE", local);
+    return RSVP_BKGD_COMPLETE;
+}
+
+static constexpr RSVP_JOB_DEF_S kAgingJob{.jobType = RSVP_JOBTYPE_SLOW_LOWER,
+                                          .ifExists = RSVP_JOB_KEEP,
+                                          .exists = "Slave aging job is existed!",
+                                          .noMemory = "malloc memory failed",
+                                          .source = &kSource};
+static constexpr RSVP_JOB_CB_S kAgingJobKey{.kind = RSVP_JOB_SLAVE_AGING};
+
+uint32_t RSVP_HA_StartSlaveAging(RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}))
+        return RSVP_ERR;
+    if (local->backup.apply.isBatchBroken) { // what was not refreshed may well be there
+        RSVP_TRACE(RSVP_DBG_ERROR, "Nothing is aged, since memory ran out during the batch.");
+        return RSVP_ERR;
+    }
+    RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_HA: Start Slave Aging now!");
+    const uint32_t ret = RSVP_StartJob(kAgingJob, kAgingJobKey, local);
+    if (ret == RSVP_EXISTS)
+        return RSVP_OK;
+    if (ret != RSVP_OK) {
+        RSVP_TRACE(RSVP_DBG_ERROR, "Slave Create Aging Job fail(ErrCode = %u).", ret);
+        return ret;
+    }
+    RSVP_LOCAL_BACKUP_S &own = local->backup;
+    for (uint32_t *count : {&own.NsrIfAgingCount, &own.NsrNbrAgingCount, &own.NsrSocketAgingCount,
+                            &own.NsrBypassTnlAgingCount, &own.NsrLspAgingCount, &own.nsrSockPathAgingCount})
+        *count = 0;
+    return RSVP_OK;
+}
+
+void RSVP_HA_CancelSlaveAgingJob(RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({local}))
+        return;
+    local->backup.apply.isBatchBroken = false; // another batch begins
+    RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_HA: Cancel aging lsp background task.");
+    const uint32_t ret = RSVP_DelJobByKey(&kAgingJobKey, RSVP_JOBTREE_GLOBAL, local);
+    if (ret != RSVP_OK)
+        RSVP_TRACE(RSVP_DBG_EVENT, "RSVP slave del aging job failed!!, err=%u", ret);
+}
