@@ -6,6 +6,7 @@
 #include "include/rsvp_local.h"
 #include "include/rsvp_object.h"
 #include "include/rsvp_type_cache.h"
+#include "include/rsvp_type_frr.h"
 #include "include/rsvp_type_lsp.h"
 #include "include/rsvp_type_nbr.h"
 #include "include/rsvp_type_psb.h"
@@ -14,6 +15,7 @@
 #include "lab/trace.h"
 #include "tests/support/check_model.h"
 #include "tests/support/leftovers.h"
+#include "tests/support/standby_copy.h"
 
 using namespace std::chrono_literals;
 
@@ -175,6 +177,37 @@ std::string StateWithoutLifetime(const LabRouter &router, const RSVP_LOCAL_DATA_
     return faults;
 }
 
+// What a copy holds of its LSPs and of its bypasses.
+std::set<std::string> Holdings(const Component &copy)
+{
+    std::set<std::string> held;
+    for (const RSVP_PSB_S *psb : ConnectedPsbs(copy.Local())) {
+        const RSVP_S2L_LEAF_KEY_S &key = psb->leafKey;
+        held.insert("tunnel " + std::to_string(key.tunnelId) + " lsp " + std::to_string(key.lspId) + " to " +
+                    AddressText(key.subLsp.leafDest));
+    }
+    for (const RSVP_BYPASS_TUNNEL_S &bypass : copy.Local()->bypass.bypassTree)
+        if (bypass.state != RSVP_BYPASS_DOWN)
+            held.insert("bypass " + std::to_string(bypass.key.tunnelId) + " to " + AddressText(bypass.key.destination));
+    return held;
+}
+
+std::string DifferencesOfCopies(const LabRouter &router)
+{
+    const Component &master = router.Master();
+    const Component &slave = &master == &router.first ? *router.standby : router.first;
+    const std::set<std::string> here = Holdings(master);
+    const std::set<std::string> there = Holdings(slave);
+    std::string faults;
+    for (const std::string &held : here)
+        if (!there.contains(held))
+            faults += Line(router, "the standby lacks " + held);
+    for (const std::string &held : there)
+        if (!here.contains(held))
+            faults += Line(router, "the standby still has " + held);
+    return faults;
+}
+
 std::string Faults(Lab &lab)
 {
     const Traces traces = TraceAll(lab);
@@ -235,7 +268,10 @@ std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::funct
             faults = now;
         }
     }
-    return (wellSince - start < kLongestHealing ? "" : faults) + BrokenRules(lab);
+    faults = wellSince - start < kLongestHealing ? "" : faults;
+    for (const auto &router : lab.Routers())
+        faults += DifferencesOfCopies(*router);
+    return faults + BrokenRules(lab);
 }
 
 std::string FaultsAtTheEnd(Lab &lab)
