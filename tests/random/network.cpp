@@ -5,6 +5,7 @@
 
 #include "include/rsvp_local.h"
 #include "lab/te_link.h"
+#include "platform/host.h"
 #include "tests/random/verdict.h"
 #include "tests/support/takeover.h"
 
@@ -261,6 +262,26 @@ void RandomNetwork::Listen()
         router->tem.OnSend([this](const Bytes &message) { NoteRoutes(message); });
     story.Listen();
     story.DebugAt(setup.debugAt);
+    if (Has("backup loss", 3))
+        lab.world.loop.Tap([this](const uint8_t *message) { return PassesBackup(message); });
+}
+
+// Messages between the two copies of an instance get lost, or come twice.
+bool RandomNetwork::PassesBackup(const uint8_t *message)
+{
+    constexpr uint8_t kBackupPartner = 50; // sub-interface
+    constexpr uint32_t kOneIn = 200;
+    if (DMS_ZIB_MSG_GET_SUB_INTF(message) != kBackupPartner || isCalm)
+        return true;
+    const uint64_t fate = fates() % kOneIn;
+    if (fate == 0)
+        Tell("a backup message is lost: type " + std::to_string(message[3]));
+    if (fate == 1) {
+        Tell("a backup message comes twice: type " + std::to_string(message[3]));
+        lab.world.loop.Post(DMS_MsgRecvCidGet(message), DMS_MsgRecvIidGet(message), DMS_ZIB_MSG_GET_INTF(message),
+                            kBackupPartner, DMS_MsgSendCidGet(message), {message, DMS_MsgLenGet(message)});
+    }
+    return fate != 0;
 }
 
 PacketFate RandomNetwork::Fate(Link &link, const PacketEvent &packet)
@@ -292,6 +313,7 @@ void RandomNetwork::Calm()
     for (const auto &[number, mend] : std::exchange(mends, {}))
         mend();
     weather.clear();
+    isCalm = true;
     Tell("quiet" + (cut ? " but for the link " + NameOf(*cut) : ""));
 }
 
@@ -386,6 +408,7 @@ std::string RandomNetwork::Run()
 
     for (size_t spell = 1; spell <= setup.spells; spell++) {
         std::string faults;
+        isCalm = false;
         for (size_t count = 0; count < setup.events && faults.empty(); count++) {
             Pick(events);
             lab.RunFor(AnyTime(40s));

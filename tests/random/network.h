@@ -66,6 +66,7 @@ class RandomNetwork
     void Diagnose();
     void Listen();
     void Tell(const std::string &text) const { story.Tell(text); }
+    bool PassesBackup(const uint8_t *message);
     PacketFate Fate(Link &link, const PacketEvent &packet);
     void Calm();
     void Raise(Link &link);
@@ -134,6 +135,7 @@ class RandomNetwork
     uint16_t lastTunnel = 0;
     uint64_t fingerprint = 0;
     Loop::Time refresh{};                     // the longest of any router
+    bool isCalm = true;                       // nothing new happens
     Link *cut = nullptr;                      // down until the quiet spell is over
     const std::vector<std::string> instances; // further ones; see LabSetup
     Story story;

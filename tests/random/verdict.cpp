@@ -187,7 +187,7 @@ std::set<std::string> Holdings(const Component &copy)
                     AddressText(key.subLsp.leafDest));
     }
     for (const RSVP_BYPASS_TUNNEL_S &bypass : copy.Local()->bypass.bypassTree)
-        if (bypass.state != RSVP_BYPASS_DOWN)
+        if (bypass.state != RSVP_BYPASS_DOWN && bypass.agingMark == 0) // it goes with the next batch that lacks it
             held.insert("bypass " + std::to_string(bypass.key.tunnelId) + " to " + AddressText(bypass.key.destination));
     return held;
 }
