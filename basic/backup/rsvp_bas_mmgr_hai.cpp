@@ -133,7 +133,10 @@ uint32_t RSVP_HaiMmgrKeekliveProc(MmgrInst *inst, uint32_t, RSVP_LOCAL_DATA_S *l
 {
     if (RSVP_AnyNull({inst, local}))
         return RSVP_ERR;
-    return RSVP_SendOnChannel(inst, RSVP_HAI_NULL, RSVP_HAI_CONTROL_S{.kind = RSVP_HAI_KEY_CONTROL}, local);
+    RSVP_HAI_CONTROL_S record{.kind = RSVP_HAI_KEY_CONTROL};
+    if (APPMMGR_GetUserData(inst, RSVP_HAI_NULL, &record, local)) // the partner is congested
+        return RSVP_OK;
+    return RSVP_SendOnChannel(inst, RSVP_HAI_NULL, record, local);
 }
 
 void RSVP_HaiMmgrPrint(MmgrInst *, uint32_t op, const void *, RSVP_LOCAL_DATA_S *local)

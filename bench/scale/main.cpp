@@ -5,6 +5,9 @@
 //     rsvp_scale switch N    processor time to move N LSPs onto their bypass tunnel
 //     rsvp_scale events N    the longest dispatch after each event that strikes a router with N LSPs
 //     rsvp_scale takeover N  what the neighbours notice when the standby takes over N LSPs
+//     rsvp_scale backup N    what a first batch, a verification, and a standby that takes nothing cost with N LSPs
+//
+// After N, the word "standby" protects the measured router. "backup" always does.
 //
 // It prints "name: value" lines, and fails when an LSP was lost or an assertion reported.
 #include <charconv>
@@ -26,8 +29,9 @@ static constexpr struct {
 } kModes[] = {
     {"hold", MeasureHold, kMostLabels},         {"cost", MeasureCost, kMostLabels},
     {"switch", MeasureSwitch, kMostTunnels},    {"events", MeasureEvents, kMostLabels},
-    {"takeover", MeasureTakeover, kMostLabels},
+    {"takeover", MeasureTakeover, kMostLabels}, {"backup", MeasureBackup, kMostLabels},
 };
+bool hasStandby = false;
 
 static bool isReported;
 
@@ -57,7 +61,8 @@ int main(int argc, char **argv)
 {
     Lab::product = {RSVP_Construct, RSVP_RecvProc};
     Lab::onReport = Report;
-    const uint32_t lspCount = argc == 3 ? ParseCount(argv[2]) : 0;
+    hasStandby = argc == 4 && std::string_view(argv[3]) == "standby";
+    const uint32_t lspCount = argc == 3 || hasStandby ? ParseCount(argv[2]) : 0;
     for (const auto &mode : kModes) {
         if (lspCount == 0 || lspCount > mode.mostLsps || std::string_view(argv[1]) != mode.name)
             continue;
@@ -66,6 +71,7 @@ int main(int argc, char **argv)
         return lost != 0 || isReported ? 1 : 0;
     }
     for (const auto &mode : kModes)
-        std::fprintf(stderr, "usage: rsvp_scale %-6s N    with N from 1 to %u LSPs\n", mode.name, mode.mostLsps);
+        std::fprintf(stderr, "usage: rsvp_scale %-6s N [standby]    with N from 1 to %u LSPs\n", mode.name,
+                     mode.mostLsps);
     return 2;
 }

@@ -1,5 +1,5 @@
 // The time that a PLR needs to move N LSPs onto their bypass tunnel (RFC 4090). All five routers are real here, so that
-// a real MP has to keep the LSPs afterwards; only B is timed. It has no standby, and its debugging is off.
+// a real MP has to keep the LSPs afterwards; only B is timed. Its debugging is off.
 //
 //           .- E -.
 //     A -- B ----- C -- D
@@ -68,7 +68,7 @@ class ProtectedNetwork
     }
 
   private:
-    Lab lab{"A-B-C-D B-E-C", {.isRecorded = false}};
+    Lab lab{"A-B-C-D B-E-C", {.hasStandby = hasStandby, .isRecorded = false}};
     LabRouter &plr = lab["B"];
     std::vector<Lsp> lsps;
     std::array<size_t, 256> sent{}; // by B, of each message type

@@ -7,6 +7,7 @@
 
 #include <unistd.h>
 
+#include "bench/scale/modes.h"
 #include "include/rsvp_object.h"
 #include "lab/configure.h"
 
@@ -36,7 +37,10 @@ static std::vector<uint32_t> Shuffled(uint32_t count)
 
 // The neighbours take all their memory here, before anything is weighed.
 Transit::Transit(uint32_t lspCount, const TransitSetup &wanted)
-    : lab("R", {.hasStandby = wanted.hasStandby, .isAtWork = false, .isConfigured = false, .isRecorded = false}),
+    : lab("R", {.hasStandby = wanted.hasStandby || hasStandby,
+                .isAtWork = false,
+                .isConfigured = false,
+                .isRecorded = false}),
       router(lab["R"]), shuffled(Shuffled(lspCount)), setup(wanted), known(lspCount), numberById(size_t{4} * lspCount)
 {
     lab.world.log.mostRecords = 1; // each is still formatted

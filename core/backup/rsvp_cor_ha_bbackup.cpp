@@ -318,7 +318,7 @@ uint32_t RSVP_HA_EncHaiBatchUpdataMsg(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_
 
 // Its life
 
-static constexpr uint32_t kMessageSize = 30000; // about 40 LSPs, which the standby applies in one go
+static constexpr uint32_t kMessageSize = 60000; // about 80 LSPs, which the standby applies in one go
 
 uint32_t RSVP_HA_StartBatchBackup(RSVP_LOCAL_DATA_S *local)
 {
