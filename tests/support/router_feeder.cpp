@@ -6,6 +6,8 @@
 #include <optional>
 #include <set>
 
+#include "basic/backup_codec/rsvp_bas_encdec_rsvphai.h"
+#include "core/backup/rsvp_cor_ha_bbackup_fsm.h"
 #include "include/rsvp_local.h"
 #include "include/rsvp_object.h"
 #include "lab/configure.h"
@@ -56,6 +58,7 @@ constexpr size_t kTypeAt = 3;
 constexpr size_t kNumberAt = 4;
 constexpr size_t kLeastHeader = 8;
 constexpr size_t kTemHeader = 12;
+constexpr uint8_t kBackupPartner = 50; // sub-interface
 
 constexpr size_t kRsvpHeader = 8;
 constexpr size_t kIntegritySize = 36;     // the object with an HMAC-MD5 digest
@@ -80,6 +83,7 @@ struct Setting {
     bool handshake = false;
     bool restarts = false;     // C is a neighbour that can do so, with Hello
     const char *cut = nullptr; // the link from B to this router: its LSPs are repaired
+    bool standby = false;      // which is tried as well
 };
 constexpr Setting kSettings[] = {
     {},
@@ -101,6 +105,9 @@ constexpr Setting kSettings[] = {
     {.reliable = true, .cspf = true, .cut = "C"},
     {.reliable = true, .key = true, .cut = "C"},
     {.hello = true, .gmpls = true, .restarts = true},
+    {.reliable = true, .trees = true, .standby = true},
+    {.hello = true, .dste = true, .cspf = true, .gmpls = true, .key = true, .standby = true},
+    {.reliable = true, .trees = true, .cut = "C", .standby = true},
 };
 } // namespace
 
@@ -110,6 +117,7 @@ const uint8_t kScriptSettings = std::size(kSettings);
 struct TriedRouter {
     struct Sender {
         uint32_t cid;
+        uint32_t copy;     // of the instance that it speaks to
         uint8_t interface; // of its last message
         uint8_t subInterface;
     };
@@ -130,6 +138,8 @@ struct TriedRouter {
     Sender &SenderOf(const uint8_t *message);
     bool IsForInstance(const uint8_t *message) const;
     bool PassesUndamaged(const uint8_t *message);
+    void PutInTurn(Bytes &message) const;
+    void Verify();
     std::string BrokenRules() const;
 
     const Setting &setting;
@@ -140,7 +150,7 @@ struct TriedRouter {
     size_t messageCount = 0;                    // between all components
     std::string endless;                        // displays, a line each
     std::map<std::string, Bytes> lastIntegrity; // by neighbour
-    Lab lab{"A-B-C A-D-C B-D", {.isAtWork = false, .isRecorded = false}};
+    Lab lab{"A-B-C A-D-C B-D", {.hasStandby = setting.standby, .isAtWork = false, .isRecorded = false}};
     LabRouter &a = lab["A"];
     LabRouter &b = lab["B"];
     LabRouter &c = lab["C"];
@@ -201,6 +211,8 @@ constexpr void (*kEvents[])(TriedRouter &) = {
     [](TriedRouter &s) { Configure(s.b, InterfaceConfig{.ifIndex = 2}); },
     [](TriedRouter &s) { Unconfigure(s.b, InterfaceConfig{.ifIndex = 3}); },
     [](TriedRouter &s) { Configure(s.b, GlobalConfig{}); },
+    [](TriedRouter &s) { s.Verify(); },
+    [](TriedRouter &s) { if (s.b.standby) s.b.sim.supervisor.RestartSlave(s.b.first.Pid()); s.lab.RunFor(100ms); },
 };
 // clang-format on
 } // namespace
@@ -233,11 +245,11 @@ TriedRouter::TriedRouter(const Setting &wanted) : setting(wanted)
             lastIntegrity[packet.from.node->name] = {&packet.bytes[at], &packet.bytes[at] + kIntegritySize};
     });
     for (const StandIn *peer : peers)
-        senders.push_back({.cid = peer->GetComponent().Cid()});
+        senders.push_back({.cid = peer->GetComponent().Cid(), .copy = b.first.Cid()});
     lab.world.loop.Tap([this](const uint8_t *message) {
         messageCount++;
         if (IsForInstance(message))
-            SenderOf(message) = {DMS_MsgSendCidGet(message), DMS_ZIB_MSG_GET_INTF(message),
+            SenderOf(message) = {DMS_MsgSendCidGet(message), DMS_MsgRecvCidGet(message), DMS_ZIB_MSG_GET_INTF(message),
                                  DMS_ZIB_MSG_GET_SUB_INTF(message)};
         return PassesUndamaged(message);
     });
@@ -330,13 +342,38 @@ void TriedRouter::SendPacket(size_t neighbour, uint8_t flags, Bytes packet)
     lab.Inject(lab.Between(from, "B").IsUp() ? from : "D", "B", std::move(packet)); // out of a bypass
 }
 
+// What changes at the master counts only with the number that the standby waits for.
+void TriedRouter::PutInTurn(Bytes &message) const
+{
+    RSVP_LOCAL_DATA_S *standby = b.standby ? b.standby->Local() : nullptr;
+    if (!standby || message.size() < kLeastHeader || message[kTypeAt] > RSVP_HAI_BATCH)
+        return;
+    const bool isBatch = message[kTypeAt] == RSVP_HAI_BATCH;
+    uint32_t last = 0;
+    APPMMGR_GetCurrSN(standby->backup.haiInst, isBatch ? RSVP_HAI_SEQ_BATCH_RECEIVED : RSVP_HAI_SEQ_UPDATE_RECEIVED,
+                      &last, standby);
+    StoreBe32(&message[kNumberAt], last + 1);
+}
+
+void TriedRouter::Verify()
+{
+    RSVP_LOCAL_DATA_S *master = b.first.Local();
+    if (!b.standby || !master)
+        return;
+    const Component::Scope scope(b.first);
+    RSVP_HA_RunNsrFsm(RSVP_NSR_EV_VERIFY, master);
+}
+
 // The tunnel manager's requests count only in the order of their numbers.
 void TriedRouter::SendMessage(size_t sender, const Bytes &message)
 {
     if (sender >= peers.size()) {
         const Sender &service = senders[sender];
-        lab.world.loop.Post(b.first.Cid(), DMS_IID_ORDINARY, service.interface, service.subInterface, service.cid,
-                            message);
+        Bytes inTurn = message;
+        if (service.subInterface == kBackupPartner)
+            PutInTurn(inTurn);
+        lab.world.loop.Post(service.copy, DMS_IID_ORDINARY, service.interface, service.subInterface, service.cid,
+                            inTurn);
         return;
     }
     if (IsAnswer(message))
@@ -408,13 +445,16 @@ void TriedRouter::ReplaceAnswer(size_t peer, Bytes &message)
 
 TriedRouter::Sender &TriedRouter::SenderOf(const uint8_t *message)
 {
-    const auto known = std::ranges::find(senders, DMS_MsgSendCidGet(message), &Sender::cid);
+    const auto known = std::ranges::find_if(senders, [=](const Sender &sender) {
+        return sender.cid == DMS_MsgSendCidGet(message) && sender.copy == DMS_MsgRecvCidGet(message);
+    });
     return known == senders.end() ? senders.emplace_back() : *known;
 }
 
 bool TriedRouter::IsForInstance(const uint8_t *message) const
 {
-    return DMS_MsgRecvCidGet(message) == b.first.Cid() && DMS_MsgSendCidGet(message) != b.first.Cid() &&
+    const uint32_t copy = DMS_MsgRecvCidGet(message);
+    return (copy == b.first.Cid() || (b.standby && copy == b.standby->Cid())) && DMS_MsgSendCidGet(message) != copy &&
            DMS_MsgRecvIidGet(message) == DMS_IID_ORDINARY;
 }
 
@@ -429,7 +469,7 @@ bool TriedRouter::PassesUndamaged(const uint8_t *message)
     for (size_t at = 0; at + 3 <= damage->changes.size(); at += 3)
         damaged[LoadBe16(&damage->changes[at]) % damaged.size()] ^= damage->changes[at + 2];
     damages.erase(damage);
-    lab.world.loop.Post(b.first.Cid(), DMS_IID_ORDINARY, DMS_ZIB_MSG_GET_INTF(message),
+    lab.world.loop.Post(DMS_MsgRecvCidGet(message), DMS_IID_ORDINARY, DMS_ZIB_MSG_GET_INTF(message),
                         DMS_ZIB_MSG_GET_SUB_INTF(message), sender, damaged);
     return false;
 }
@@ -460,10 +500,14 @@ void TriedRouter::Play(const ScriptStep &step)
 
 std::string TriedRouter::BrokenRules() const
 {
-    if (!b.first.Local()) // a supervisor may end it
-        return {};
-    Component::Scope scope(b.first);
-    return CheckModel(b.first.Local());
+    std::string broken;
+    for (Component *copy : {&b.first, b.standby}) {
+        if (!copy || !copy->Local()) // a supervisor may end it
+            continue;
+        const Component::Scope scope(*copy);
+        broken += CheckModel(copy->Local());
+    }
+    return broken;
 }
 
 // The reports of labs go to 'complaints' while one of these is there.
