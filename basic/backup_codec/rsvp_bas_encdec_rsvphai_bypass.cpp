@@ -3,6 +3,8 @@
 #include <bit>
 
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai.h"
+#include "basic/backup_codec/rsvp_bas_encdec_rsvphai_basobj.h"
+#include "basic/model/rsvp_bas_data_del.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 
@@ -93,6 +95,8 @@ void RSVP_HA_EncTlv_BypassInfo(RSVP_WRITER_S &io, const RSVP_BYPASS_TUNNEL_S *by
         WIRE_U8(bypass->attr.createType);
         WIRE_SKIP(3);
     }
+    if (bypass->rro)
+        RSVP_HA_EncTlv_Rro(io, bypass->rro, local);
 }
 
 // Reader
@@ -151,6 +155,12 @@ static uint32_t ReadPart(const RSVP_PEER_TLV_S &part, RSVP_HA_BYPASS_S *bypass, 
         }
         bypass->attr.createType = *part.value.next;
         return RSVP_OK;
+    case RSVP_HAI_SUB_RRO:
+        if (bypass->rro) {
+            RSVP_TRACE(RSVP_DBG_ERROR, "Duplicate route of a bypass tunnel");
+            return RSVP_HA_MALFORMED;
+        }
+        return RSVP_HA_DecTlv_Rro(part, &bypass->rro, local);
     default:
         RSVP_TRACE(RSVP_DBG_EVENT, "\r\nUnknown TLV type %d!\r\n", part.type);
         return RSVP_OK;
@@ -177,6 +187,7 @@ uint32_t RSVP_HA_DecTlv_BackupBypass(const RSVP_PEER_TLV_S *tlv, RSVP_HA_BYPASS_
         if (ret == RSVP_OK)
             continue;
         RSVP_TRACE(RSVP_DBG_ERROR, "Decode hai bypass tunnel failed(ErrCode = %u), type is %d", ret, part.type);
+        RSVP_FreeRroInfo(&bypass->rro);
         return ret;
     }
     return RSVP_OK;

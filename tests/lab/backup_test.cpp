@@ -274,6 +274,21 @@ TEST(Backup, ATaskThatIsOverDoesNotBeginAgain)
     EXPECT_TRUE(backup.lab.Forwards(later));
 }
 
+// Wherever memory is missing, the protection begins anew after two minutes at the latest.
+TEST(Backup, IsProtectedWhateverAllocationFails)
+{
+    BackupLab backup;
+    for (uint32_t n = 1; n <= 25; n++) {
+        SCOPED_TRACE(n);
+        backup.router.sim.supervisor.RestartSlave(backup.router.first.Pid());
+        backup.router.Master().FailAllocation(n);
+        backup.lab.RunFor(1s);
+        backup.router.Master().FailAllocation(0);
+        backup.lab.Settle();
+        EXPECT_TRUE(backup.IsProtected());
+    }
+}
+
 // Everything that the master has queued reaches the copy that takes over.
 TEST(Backup, APlannedSwitchoverLosesNothingThatIsQueued)
 {
