@@ -463,7 +463,8 @@ static void PutPsb(auto &io, const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *local)
     RSVP_PutHai<RSVP_HA_CalcTlv_TimeValues, RSVP_HA_EncTlv_TimeValues>(io, psb.pathRefreshMs);
     RSVP_PutHai<RSVP_HA_CalcTlv_LabelRequest, RSVP_HA_EncTlv_LabelRequest>(io, lsp.labelRequest);
     RSVP_PutHai<RSVP_HA_CalcTlv_SenderTspec, RSVP_HA_EncTlv_SenderTspec>(io, lsp.senderTspec);
-    if (psb.sessionAttr && RSVP_HasObject(psb.pathObjects, RSVP_HAS_SESSION_ATTRIBUTE))
+    const bool isAttrReceived = psb.sessionAttr && psb.sessionAttr->cType != 0; // it may be marked for a detour's alone
+    if (isAttrReceived && RSVP_HasObject(psb.pathObjects, RSVP_HAS_SESSION_ATTRIBUTE))
         RSVP_PutHai<RSVP_HA_CalcTlv_SessionAttribute, RSVP_HA_EncTlv_SessionAttribute>(io, *psb.sessionAttr);
     if (lsp.adspec && RSVP_HasObject(lsp.pathObjects, RSVP_HAS_ADSPEC))
         RSVP_PutHai<RSVP_HA_CalcTlv_Adspec, RSVP_HA_EncTlv_Adspec>(io, AdspecOf(psb));

@@ -5,8 +5,10 @@
 #include <algorithm>
 #include <iterator>
 
+#include "basic/bypass/rsvp_bas_frr.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_query.h"
+#include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_type_if.h"
@@ -35,7 +37,10 @@ void RSVP_CheckIfPenultNode(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     for (uint32_t i = 2; i < hops->count; i++)
         if (hops->entries[i].routerId != hops->entries[1].routerId)
             return;
+    if (RSVP_IsPenultimateHop(psb))
+        return;
     psb->frrInfo->penultimateFlags |= RSVP_PENULTIMATE_HOP | RSVP_PENULTIMATE_KNOWN;
+    RSVP_HA_RealBkpUpdateLsp(psb, local);
     RSVP_TRACE(RSVP_DBG_FRR, "penult-node!");
 }
 

@@ -131,6 +131,8 @@ static uint32_t JoinCrossConnects(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RS
 {
     if ((node->FrrRole & RSVP_ROLE_DETOUR_XC) != 0)
         RSVP_SetObject(psb->pathObjects, RSVP_HAS_DETOUR);
+    if (node->upDetour && node->upDetour->sessionAttr)
+        RSVP_SetObject(psb->pathObjects, RSVP_HAS_SESSION_ATTRIBUTE);
     if ((node->FrrRole & RSVP_ROLE_MAIN_XC) != 0 && psb->mainXc)
         RSVP_AddUpStreamNbrInMainXc(psb->mainXc, node, local);
     if (node->DetourXCIndex == 0)

@@ -57,10 +57,13 @@ void RSVP_SendResvToUpStreamForGr(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *upNode, 
 }
 
 // Only the hello between the LSR-IDs knows of the restart, and its aging would not look at this PSB: one message is all
-// that it gets.
-static bool IsToldOnce(const RSVP_PSB_S *psb, const RSVP_NBR_S *nbr)
+// that it gets. The standby has to know, or a new master would leave the LSP out when it announces all others.
+static void TakeVersionIfToldOnce(uint8_t &version, RSVP_PSB_S *psb, const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
-    return nbr->gr.state == RSVP_GR_NORMAL && !RSVP_IsFrrInUse(psb);
+    if (nbr->gr.state != RSVP_GR_NORMAL || RSVP_IsFrrInUse(psb))
+        return;
+    version = nbr->gr.version;
+    RSVP_HA_RealBkpUpdateLsp(psb, local);
 }
 
 static bool NeedsGrPath(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const RSVP_NBR_S *nbr)
@@ -89,8 +92,7 @@ static bool PaceRecoveryPath(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const R
 {
     if (!RSVP_IsFullyConnected(psb) || RSVP_UpGrVer(psb, node) == nbr->gr.version)
         return false;
-    if (IsToldOnce(psb, nbr))
-        RSVP_UpGrVer(psb, node) = nbr->gr.version;
+    TakeVersionIfToldOnce(RSVP_UpGrVer(psb, node), psb, nbr, local);
     RSVP_SndRecoveryPathTransMsg(psb, local); // one that fails is tried again in the next pass
     return true;
 }
@@ -322,8 +324,7 @@ uint32_t RSVP_SendGrPathMsgToNm(RSVP_NBR_S *nbr, uint64_t *resume, RSVP_LOCAL_DA
         RSVP_WalkNbrPsbs(nbr->downPsbTree, *resume, budget, local, [&](RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node) {
             if (!NeedsGrPath(psb, node, nbr))
                 return false;
-            if (IsToldOnce(psb, nbr))
-                RSVP_DownGrVer(psb, node) = nbr->gr.version;
+            TakeVersionIfToldOnce(RSVP_DownGrVer(psb, node), psb, nbr, local);
             SendGrPath(psb, node, nbr, local);
             return true;
         });
@@ -389,6 +390,7 @@ static void TakePath(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const RSVP_NBR_
     RSVP_TRACE(RSVP_DBG_GR, "[RSVP_GR]RSVP downstream" RECOVERED_FMT, RECOVERED_ARGS(psb->leafKey));
     RSVP_UpGrVer(psb, node) = nbr->gr.version;
     RSVP_SendResvToUpStreamForGr(psb, node, local);
+    RSVP_HA_RealBkpUpdateLsp(psb, local);
 }
 
 uint32_t RSVP_UpdateLspGrVer(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, uint32_t direction, RSVP_LOCAL_DATA_S *local)

@@ -361,10 +361,10 @@ static uint32_t FollowUp(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *upNode, uint32_t 
         RSVP_HA_UpdateLspDiSmoothVer(psb, upNode, RSVP_DI_VER_RESV_ACTIVE, local);
     }
     bool isOnlyRefreshed = (changes & (RSVP_CHANGED_PATH | RSVP_CHANGED_DETOUR_ERO)) == RSVP_CHANGED_PATH;
-    if (isOnlyRefreshed && (upNode->FrrRole & RSVP_ROLE_DETOUR_XC) != 0) {
+    if (isOnlyRefreshed && (upNode->FrrRole & RSVP_ROLE_DETOUR_XC) != 0)
         RefreshPassingDetour(psb, upNode, local);
+    if (isOnlyRefreshed)
         RSVP_HA_RealBkpUpdateLsp(psb, local);
-    }
     RSVP_SendNotifyRspToNm(psb, upNode, RSVP_TAKEN_DETOUR_PATH, local);
     RSVP_HA_SetSmoothVerOfUpdatedPsb(psb, &psb->leafKey, local);
     RSVP_UpdateLspGrVer(psb, upNode, RSVP_GR_BY_PATH, local);

@@ -14,6 +14,7 @@
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
+#include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/bypass/rsvp_cor_frr_ack.h"
 #include "core/bypass/rsvp_cor_frr_algorithm_cspf.h"
 #include "core/bypass/rsvp_cor_frr_bind.h"
@@ -191,6 +192,7 @@ uint32_t RSVP_UpdateP2mpResvAdminStatus(RSVP_PSB_S *psb, const RSVP_S2L_FLOW_NOD
 // None of these concerns upstream.
 static void StoreHopAndTimes(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
+    const bool isOtherHop = psb->resvHop.lih != msg->resv.hop.lih || psb->ResvInIfIndex != msg->inIfIndex;
     psb->resvCount = msg->nmCounter;
     psb->resvHop = msg->resv.hop;
     psb->ResvInIfIndex = msg->inIfIndex;
@@ -201,6 +203,8 @@ static void StoreHopAndTimes(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_L
     psb->resvRefreshMs = msg->resv.refreshPeriod;
     if (isPeriodChanged)
         RSVP_RefreshDownNbrDiCheanUpTimer(psb, local);
+    if (isOtherHop) // as behind a bypass, which reaches the merge point at another interface
+        RSVP_HA_RealBkpUpdateLsp(psb, local);
 }
 
 uint32_t RSVP_FillResvInfoInPsb(RSVP_COMM_MSG_S *msg, const RSVP_FLOW_DESC_NODE_S *flow,

@@ -6,7 +6,6 @@
 #include "include/rsvp_local.h"
 #include "include/rsvp_object.h"
 #include "include/rsvp_type_cache.h"
-#include "include/rsvp_type_frr.h"
 #include "include/rsvp_type_lsp.h"
 #include "include/rsvp_type_nbr.h"
 #include "include/rsvp_type_psb.h"
@@ -177,34 +176,12 @@ std::string StateWithoutLifetime(const LabRouter &router, const RSVP_LOCAL_DATA_
     return faults;
 }
 
-// What a copy holds of its LSPs and of its bypasses.
-std::set<std::string> Holdings(const Component &copy)
+std::string DifferencesOfCopies(LabRouter &router)
 {
-    std::set<std::string> held;
-    for (const RSVP_PSB_S *psb : ConnectedPsbs(copy.Local())) {
-        const RSVP_S2L_LEAF_KEY_S &key = psb->leafKey;
-        held.insert("tunnel " + std::to_string(key.tunnelId) + " lsp " + std::to_string(key.lspId) + " to " +
-                    AddressText(key.subLsp.leafDest));
-    }
-    for (const RSVP_BYPASS_TUNNEL_S &bypass : copy.Local()->bypass.bypassTree)
-        if (bypass.state != RSVP_BYPASS_DOWN && bypass.agingMark == 0) // it goes with the next batch that lacks it
-            held.insert("bypass " + std::to_string(bypass.key.tunnelId) + " to " + AddressText(bypass.key.destination));
-    return held;
-}
-
-std::string DifferencesOfCopies(const LabRouter &router)
-{
-    const Component &master = router.Master();
-    const Component &slave = &master == &router.first ? *router.standby : router.first;
-    const std::set<std::string> here = Holdings(master);
-    const std::set<std::string> there = Holdings(slave);
     std::string faults;
-    for (const std::string &held : here)
-        if (!there.contains(held))
-            faults += Line(router, "the standby lacks " + held);
-    for (const std::string &held : there)
-        if (!here.contains(held))
-            faults += Line(router, "the standby still has " + held);
+    std::istringstream lines(CompareCopies(router));
+    for (std::string line; std::getline(lines, line);)
+        faults += Line(router, "standby: " + line);
     return faults;
 }
 

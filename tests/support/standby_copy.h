@@ -14,7 +14,7 @@ std::vector<RSVP_PSB_S *> ConnectedPsbs(RSVP_LOCAL_DATA_S *local);
 Bytes BackupMessage(RSVP_LOCAL_DATA_S *master, const std::vector<RSVP_PSB_S *> &psbs, uint8_t messageType = 1);
 uint32_t Apply(Component &standby, const Bytes &message);
 
-// Empty when both copies have the same LSPs, write the same of each, and would send the same packets for it. Otherwise
-// a line for each difference: "LSP 1/1 20.22 +64: 0005 0007".
+// Empty when both copies have the same LSPs and bypasses, write the same of each LSP, and would send the same packets
+// for it. Otherwise a line for each difference: "LSP 1/1 20.22 +64: 0005 0007".
 std::string CompareCopies(LabRouter &router);
 std::string CompareCopies(Lab &lab); // of each router, with its name before its differences
