@@ -173,6 +173,8 @@ uint32_t RSVP_MsgIsNeedResendCallBack(MmgrInst *, uint32_t op, void *data, uint3
 
 uint32_t RSVP_LsciMmgrKeekliveProc(MmgrInst *, uint32_t, RSVP_LOCAL_DATA_S *local)
 {
+    if (RSVP_IsSlave(local)) // which speaks to its master alone
+        return RSVP_OK;
     const RSVP_LSCI_USERDATA_S entry{.keyKind = RSVP_LSCI_KEY_CONTROL};
     uint32_t ret = RSVP_SendOnChannel(local->peers.lsc.inst, RSVP_LSC_NULL, entry, local);
     RSVP_TRACE(RSVP_DBG_EVENT, "rsvp-lsci keeplive result:%d", ret == RSVP_NO_MEMORY ? RSVP_CALLBACK_NO : ret);

@@ -490,6 +490,8 @@ uint32_t RSVP_MmgrSendTemKeepaliveNullMsg(MmgrInst *inst, uint32_t, RSVP_LOCAL_D
 {
     if (RSVP_AnyNull({inst, local}))
         return RSVP_ERR;
+    if (RSVP_IsSlave(local)) // which speaks to its master alone
+        return RSVP_OK;
     RSVP_TRACE(RSVP_DBG_EVENT, "rsvp send keepalive null to tem.");
     void *entry = NewEntry(inst, RSVP_TEM_KEY_CONTROL, nullptr, 0, local);
     if (!entry)

@@ -1,11 +1,12 @@
 // The master sends only the last state of each LSP, and nothing while it waits for the begin of a verification. So the
 // standby may still have an LSP that is gone, or was changed, and whose identifier or key the master has given to
-// another one. The newcomer takes it over: what it was taken from goes on under an identifier of its own, or without
-// one, until the master's word on it arrives.
+// another one. The newcomer takes it over: what it was taken from goes on under an identifier of its own until the
+// master's word on it arrives.
 #include "core/backup/rsvp_cor_ha_apply_branch.h"
 
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai_psb.h"
 #include "basic/bypass/rsvp_bas_frr.h"
+#include "basic/maintain/rsvp_bas_event_log.h"
 #include "basic/model/rsvp_bas_data_branch.h"
 #include "basic/model/rsvp_bas_data_del.h"
 #include "basic/model/rsvp_bas_data_key.h"
@@ -42,13 +43,25 @@ static RSVP_FRR_INFO_S *FirstHolder(uint32_t bindingId, RSVP_LOCAL_DATA_S *local
     return holder && holder->bindingId == bindingId ? holder : nullptr;
 }
 
-static void GiveUpBindingId(RSVP_FRR_INFO_S *holder)
+// Its holders, which share an out-branch, go on under another one, or without one when the pool is empty. False when it
+// has none.
+static bool TakeFromHolders(uint32_t bindingId, RSVP_LOCAL_DATA_S *local)
 {
-    RSVP_OUT_BRANCH_S *outBranch = holder->psb->outBranch;
-    if (outBranch && outBranch->BindingId == holder->bindingId)
-        outBranch->BindingId = 0;
-    AVL3_Unlink(&holder->holderNode);
-    holder->bindingId = 0;
+    RSVP_FRR_INFO_S *holder = FirstHolder(bindingId, local);
+    uint32_t freshId = 0;
+    if (!holder)
+        return false;
+    RSVP_GetIndex(&freshId, RSVP_ID_TYPE_FRR_BIND, local);
+    for (; holder; holder = FirstHolder(bindingId, local)) {
+        RSVP_OUT_BRANCH_S *outBranch = holder->psb->outBranch;
+        if (outBranch && outBranch->BindingId == bindingId)
+            outBranch->BindingId = freshId;
+        AVL3_Unlink(&holder->holderNode);
+        holder->bindingId = freshId;
+        if (freshId != 0)
+            RSVP_TreeInsert(local->backup.apply.bindingHolders, holder);
+    }
+    return true;
 }
 
 static void TakeBindingId(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
@@ -56,13 +69,7 @@ static void TakeBindingId(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     RSVP_FRR_INFO_S *frr = psb->frrInfo;
     if (!frr || frr->bindingId == 0)
         return;
-    bool isReserved = RSVP_IsBindIdExist(psb, local) != 0;
-    if (!isReserved) {
-        while (RSVP_FRR_INFO_S *holder = FirstHolder(frr->bindingId, local)) {
-            GiveUpBindingId(holder);
-            isReserved = true;
-        }
-    }
+    const bool isReserved = RSVP_IsBindIdExist(psb, local) != 0 || TakeFromHolders(frr->bindingId, local);
     if (!isReserved && RSVP_SpecifyOneIndex(frr->bindingId, local->frame.bindIdPool, "FRRBINDID", local) != RSVP_OK)
         RSVP_ASSERT("binding identifier %u is taken by nobody", frr->bindingId);
     frr->leafKey = psb->leafKey;

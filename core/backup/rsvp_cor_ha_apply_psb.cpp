@@ -104,10 +104,22 @@ void RSVP_HA_UpdateAddPsbToNewByp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     RSVP_TRACE(RSVP_DBG_EVENT, "Insert Psb onto New Bypass_Prot_If!\r\n");
 }
 
+// A binding has a bypass and an identifier, or the new master selects one. What is on its bypass has to stay there.
+static void DropHalfBinding(RSVP_PSB_S *psb)
+{
+    RSVP_FRR_INFO_S *frr = psb->frrInfo;
+    if (RSVP_IsPlrInUse(psb) || (AVL3_IsLinked(&frr->boundNode) && frr->bindingId != 0))
+        return;
+    AVL3_Unlink(&frr->boundNode);
+    frr->bypassKey = {};
+    frr->bindingId = 0;
+}
+
 void RSVP_HA_UpdatePsbFrrInfo(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_HA: Slave Update PSB FRR Info!\r\n");
     RSVP_HA_UpdateAddPsbToNewByp(psb, local);
+    DropHalfBinding(psb);
     RSVP_RenewDesiredProtection(psb, local);
     const uint8_t method = RSVP_BackupMethod(psb->lsp);
     const bool isWanted =

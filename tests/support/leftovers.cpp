@@ -30,13 +30,18 @@ static void NoteInstance(const RSVP_LOCAL_DATA_S *local, const Note &note)
     note("Resv sub-group ids", GRESM_TakenCount(local->frame.resvSubGroupPool));
 }
 
-static std::string LeftoversOf(const LabRouter &router)
+static Note NoteIn(std::string &text)
 {
-    std::string text;
-    const Note note = [&text](const char *name, size_t count) {
+    return [&text](const char *name, size_t count) {
         if (count != 0)
             text += " " + std::to_string(count) + " " + name;
     };
+}
+
+static std::string LeftoversOf(const LabRouter &router)
+{
+    std::string text;
+    const Note note = NoteIn(text);
     note("cross-connects", router.lsc.CrossConnects().size());
     note("LSPs that end here", router.tem.EgressCount());
     note("bindings at the tunnel manager", router.tem.bypasses.Bindings().size());
@@ -52,6 +57,18 @@ std::string Leftovers(Lab &lab)
     for (const auto &router : lab.Routers())
         if (const std::string left = LeftoversOf(*router); !left.empty())
             text += router->Name() + ":" + left + "\n";
+    return text;
+}
+
+std::string LeftoversOnStandbys(Lab &lab)
+{
+    std::string text;
+    for (const auto &router : lab.Routers())
+        for (Component *copy : router->Copies())
+            if (std::string left; copy->Local() && copy->Local()->RsvpWorkMode == RSVP_ROLE_SLAVE) {
+                NoteInstance(copy->Local(), NoteIn(left));
+                text += left.empty() ? "" : router->Name() + ":" + left + "\n";
+            }
     return text;
 }
 

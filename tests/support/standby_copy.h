@@ -1,5 +1,6 @@
 // What the standby of a lab router holds of its master's LSPs.
 #pragma once
+#include <set>
 #include <string>
 #include <vector>
 
@@ -18,3 +19,17 @@ uint32_t Apply(Component &standby, const Bytes &message);
 // for it. Otherwise a line for each difference: "LSP 1/1 20.22 +64: 0005 0007".
 std::string CompareCopies(LabRouter &router);
 std::string CompareCopies(Lab &lab); // of each router, with its name before its differences
+
+// A standby speaks to its master, its supervisor and the socket service alone, and sends no packet.
+class SilenceWatch
+{
+  public:
+    explicit SilenceWatch(Lab &watched);
+    std::string Broken() const; // by which routers; empty for none. A copy that has been master is left out
+
+  private:
+    bool IsHeard(const uint8_t *msg);
+
+    Lab &lab;
+    std::set<std::string> broken;
+};
