@@ -4,7 +4,7 @@
 #include <iterator>
 
 #include "basic/bypass/rsvp_bas_bypass.h"
-#include "basic/capture/rsvp_bas_tracksource.h"
+#include "basic/capture/rsvp_bas_ha_tracksource.h"
 #include "basic/maintain/rsvp_bas_event_log.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_walk.h"
@@ -23,6 +23,7 @@
 #include "include/rsvp_type_job.h"
 #include "include/rsvp_type_nbr.h"
 #include "include/rsvp_type_psb.h"
+#include "include/rsvp_type_trksrc.h"
 #include "include/rsvp_walk.h"
 #include "platform/log.h"
 #include "scheduler/rsvp_bas_job.h"
@@ -274,11 +275,24 @@ uint32_t RSVP_HA_SlaveAgingIfEntry(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
     return EndSlice(ret, "IfEntry", local->backup.NsrIfAgingCount, local);
 }
 
+// Track-source peers
+
+static uint32_t AgeTrkSrcPeers(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_NBR_KEY_S resume{job->resumeLocalAddr, job->resumeNbrAddr};
+    const RSVP_TRKSRC_PEER_S *next = RSVP_HA_SlaveAgingTrkSrcPeer(&resume, local);
+    if (!next)
+        return RSVP_BKGD_COMPLETE;
+    job->resumeLocalAddr = next->key.localAddr;
+    job->resumeNbrAddr = next->key.nbrAddr;
+    return RSVP_BKGD_CONTINUE;
+}
+
 // The job
 
 static constexpr uint32_t (*kKinds[])(RSVP_JOB_CB_S *, RSVP_LOCAL_DATA_S *) = {
-    RSVP_HA_SlaveAgingNodeIdNbr, RSVP_HA_SlaveAgingLsp,     RSVP_HA_SlaveAgingBypass,     RSVP_HA_SlaveAgingNbr,
-    RSVP_HA_SlaveAgingSocket,    RSVP_HA_SlaveAgingIfEntry, RSVP_HA_SlaveAgingTrkSrcPeer, RSVP_HA_SlaveAgingSocketPath,
+    RSVP_HA_SlaveAgingNodeIdNbr, RSVP_HA_SlaveAgingLsp,     RSVP_HA_SlaveAgingBypass, RSVP_HA_SlaveAgingNbr,
+    RSVP_HA_SlaveAgingSocket,    RSVP_HA_SlaveAgingIfEntry, AgeTrkSrcPeers,           RSVP_HA_SlaveAgingSocketPath,
 };
 
 uint32_t RSVP_BkgdProcSlaveAging(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)

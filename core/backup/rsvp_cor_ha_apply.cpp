@@ -3,7 +3,7 @@
 #include "basic/backup/rsvp_bas_ha_alm.h"
 #include "basic/backup/rsvp_bas_ha_loopback.h"
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai.h"
-#include "basic/capture/rsvp_bas_tracksource.h"
+#include "basic/capture/rsvp_bas_ha_tracksource.h"
 #include "core/backup/rsvp_cor_ha_apply_bypass.h"
 #include "core/backup/rsvp_cor_ha_apply_global.h"
 #include "core/backup/rsvp_cor_ha_apply_if.h"
