@@ -42,6 +42,7 @@ void RSVP_NotifyLscUnbindPsb(bool isLast, RSVP_PSB_S *psb, RSVP_PSB_S *heir, RSV
                         heir->frrInfo->bindingId, RSVP_LSP_ID_ARGS(psb->leafKey), RSVP_LSP_ID_ARGS(heir->leafKey));
         RSVP_SendFrrXcRequest(heir, RSVP_LSC_FRR_UPDATE, local);
         heir->outBranch->BindingId = heir->frrInfo->bindingId;
+        RSVP_HA_RealBkpUpdateLsp(heir, local);
     }
 }
 

@@ -283,7 +283,7 @@ TEST_F(Role, OnlyTheMasterHearsOfBackupCopies)
     Order(second, HAF_NEW_BACKUP, {4711, 3});
     world.RunFor(1s);
     EXPECT_EQ(master.peers.HaPartnerCid, 4711u);
-    EXPECT_EQ(second.Local()->peers.HaPartnerCid, RSVP_NO_PARTNER);
+    EXPECT_EQ(second.Local()->peers.HaPartnerCid, first.Cid()); // told by its batch
     EXPECT_EQ(master.peers.newBackupCount, 2u);
 }
 
