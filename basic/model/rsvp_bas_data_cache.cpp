@@ -238,7 +238,7 @@ static uint32_t AddCacheInNbr(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
     }
     cache->grVer = nbr->gr.version;
     if (cache->type == RSVP_CACHE_PATH_RECV)
-        nbr->nbrState |= cache->isFrrInUse == 1 ? RSVP_NBR_SEEN_REMOTE : RSVP_NBR_SEEN_DIRECT;
+        RSVP_MarkNbrSeen(nbr, cache, local);
     return RSVP_OK;
 }
 

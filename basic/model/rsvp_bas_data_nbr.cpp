@@ -177,6 +177,15 @@ bool RSVP_NbrHasCaches(const RSVP_NBR_S *nbr)
     return std::ranges::any_of(nbr->cacheLists, [](const auto &list) { return RSVP_ListSize(list) != 0; });
 }
 
+void RSVP_MarkNbrSeen(RSVP_NBR_S *nbr, const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
+{
+    const uint8_t how = cache->isFrrInUse == 1 ? RSVP_NBR_SEEN_REMOTE : RSVP_NBR_SEEN_DIRECT;
+    if ((nbr->nbrState & how) != 0)
+        return;
+    nbr->nbrState |= how;
+    RSVP_HA_RealBkpUpdateNbr(nbr, local);
+}
+
 uint32_t RSVP_IsEmptyNbr(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({nbr, local}))

@@ -33,6 +33,8 @@ inline void RSVP_Release(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 }
 
 bool RSVP_NbrHasCaches(const RSVP_NBR_S *nbr);
+// A Path of this cache has come from it, directly or over a bypass.
+void RSVP_MarkNbrSeen(RSVP_NBR_S *nbr, const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_IsEmptyNbr(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_NeedDelayDelNbr(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_StartNbrDelayDelTimer(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);

@@ -200,6 +200,7 @@ uint32_t RSVP_CreateDetourLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     if (node->ResvState == 1) // for a detour that passes
         RSVP_ConnectDetour(psb, RSVP_XC_INDEX_MAIN, node, local);
     RSVP_StartDetourPLRReportTimer(psb, local);
+    RSVP_HA_RealBkpUpdateLsp(psb, local);
     return RSVP_OK;
 }
 

@@ -321,11 +321,6 @@ RSVP_NBR_S *RSVP_ProcCacheAttachToNbr(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *lo
     return nbr;
 }
 
-void RSVP_NmMarkNbrSeen(RSVP_NBR_S *nbr, const RSVP_CACHE_S *cache)
-{
-    nbr->nbrState |= cache->isFrrInUse == 1 ? RSVP_NBR_SEEN_REMOTE : RSVP_NBR_SEEN_DIRECT;
-}
-
 void RSVP_NmLinkLeaf(RSVP_CACHE_S *cache, RSVP_CACHE_LEAF_S *leaf, RSVP_LOCAL_DATA_S *local)
 {
     leaf->isAnswered = 0;

@@ -92,7 +92,6 @@ uint32_t RSVP_UpdateCacheHop(RSVP_CACHE_S *cache, uint32_t localAddr, uint32_t n
                              RSVP_LOCAL_DATA_S *local);
 void RSVP_ProcCacheDetachFromNbr(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 RSVP_NBR_S *RSVP_ProcCacheAttachToNbr(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local); // null: it stays detached
-void RSVP_NmMarkNbrSeen(RSVP_NBR_S *nbr, const RSVP_CACHE_S *cache);
 
 // Makes a leaf one of a resv receive cache. The cache that it had goes with its last leaf.
 void RSVP_NmLinkLeaf(RSVP_CACHE_S *cache, RSVP_CACHE_LEAF_S *leaf, RSVP_LOCAL_DATA_S *local);

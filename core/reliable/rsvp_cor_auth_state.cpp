@@ -134,6 +134,8 @@ uint32_t RSVP_ProcessAuthLifeCleanupTimer(void *param, RSVP_LOCAL_DATA_S *local)
         AgeStrangers(local);
         return RSVP_OK;
     }
+    if (RSVP_IsSlave(local)) // it hears no packets; its master tells when the state goes
+        return RSVP_OK;
     RSVP_NBR_S *nbr = RSVP_GetNbr(&key.localAddr, &key.nbrAddr, local);
     if (!nbr || !nbr->recvAuth)
         return RSVP_ASSERT("lifetime timer without its receive state");
