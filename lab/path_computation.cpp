@@ -24,6 +24,7 @@ enum : uint16_t {
     kTlvHops = 20,
     kTlvVersion = 45,
     kTlvNextHopOwners = 46,
+    kTlvReason = 47,
 };
 enum : uint8_t { kLoose = 1, kStrict = 2 };
 enum : uint8_t { kInquiry = 1 };                                    // kind of a route query
@@ -273,8 +274,12 @@ Fields PathComputation::AnswerRoute(const Tlv &query)
     };
 
     Fields hops;
-    if (const auto refusal = TakeFirst(refusals))
-        return answer(*refusal);
+    if (const auto refusal = TakeFirst(refusals)) {
+        Fields refused = answer(refusal->result);
+        if (refusal->reason != 0)
+            refused.Tlv(kTlvReason, Fields().U32(refusal->address).Zeros(4).U16(refusal->reason).Zeros(10));
+        return refused;
+    }
     if (const auto addresses = TakeFirst(dictated)) {
         for (uint32_t address : *addresses)
             hops.Add(StrictHop(address));

@@ -24,7 +24,11 @@ class PathComputation : public StandIn
     explicit PathComputation(const StandInHome &place);
 
     void Describe(const Link &link, const TeAttributes &attributes); // in this router's TE database alone
-    void RefuseNext(int32_t result) { refusals.push_back(result); }  // route query
+    // Route query. The reason says what the route fails at, and is told with an address when it is not 0.
+    void RefuseNext(int32_t result, uint16_t reason = 0, uint32_t address = 0)
+    {
+        refusals.push_back({result, reason, address});
+    }
     void AnswerNext(std::vector<uint32_t> hops) { dictated.push_back(std::move(hops)); } // with these strict hops
 
     Bytes AnswerTo(const Bytes &request); // what it would send
@@ -35,6 +39,11 @@ class PathComputation : public StandIn
 
   private:
     using Way = std::vector<Hop>;
+    struct Refusal {
+        int32_t result;
+        uint16_t reason;
+        uint32_t address;
+    };
     struct Waypoint {
         uint32_t address;
         bool isLoose;
@@ -74,7 +83,7 @@ class PathComputation : public StandIn
     TeAttributes AttributesOf(const Link &link) const;
 
     std::map<const Link *, TeAttributes> described;
-    std::deque<int32_t> refusals;
+    std::deque<Refusal> refusals;
     std::deque<std::vector<uint32_t>> dictated;
     std::optional<uint32_t> version; // 0 when it is first asked for
 };

@@ -81,6 +81,7 @@ struct Setting {
     bool gmpls = false;
     bool key = false;
     bool handshake = false;
+    bool diagnosis = false;
     bool restarts = false;     // C is a neighbour that can do so, with Hello
     const char *cut = nullptr; // the link from B to this router: its LSPs are repaired
     bool standby = false;      // which is tried as well
@@ -108,6 +109,7 @@ constexpr Setting kSettings[] = {
     {.reliable = true, .trees = true, .standby = true},
     {.hello = true, .dste = true, .cspf = true, .gmpls = true, .key = true, .standby = true},
     {.reliable = true, .trees = true, .cut = "C", .standby = true},
+    {.hello = true, .reliable = true, .diagnosis = true, .standby = true},
 };
 } // namespace
 
@@ -229,6 +231,7 @@ TriedRouter::TriedRouter(const Setting &wanted) : setting(wanted)
                                    .detour = setting.cspf});
     const KeyConfig keys{.key = setting.key ? kKey : "", .handshake = setting.handshake, .windowSize = 32};
     ConfigureLinks(lab, InterfaceConfig{.hello = setting.hello, .keys = keys});
+    ConfigureAll(lab, DiagnosisConfig{setting.diagnosis});
     if (setting.dste)
         ConfigureAll(lab, DsteModelConfig{});
     if (setting.cspf) {
