@@ -1,5 +1,7 @@
 #include "basic/capture/rsvp_bas_ha_tracksource.h"
 
+#include "basic/backup/rsvp_bas_mmgr_hai.h"
+#include "basic/backup_codec/rsvp_bas_encdec_rsvphai.h"
 #include "basic/capture/rsvp_bas_tracksource.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
@@ -7,11 +9,6 @@
 #include "platform/log.h"
 
 static constexpr RSVP_SOURCE_S kSource{1228, "rsvp_bas_ha_tracksource"};
-
-enum : uint16_t {
-    TLV_PEER = 89,
-    TLV_PEER_DELETED = 90,
-};
 
 static void WireKey(auto &io, auto &key)
 {
@@ -30,7 +27,7 @@ void RSVP_HA_EncTlv_BackupTrkSrcPeer(RSVP_WRITER_S &out, const RSVP_TRKSRC_PEER_
 {
     if (RSVP_AnyNull({peer, local}))
         return;
-    auto tlv = RSVP_BeginPeerTlv(out, TLV_PEER);
+    auto tlv = RSVP_BeginPeerTlv(out, RSVP_HAI_TLV_TRACK_PEER);
     WirePeer(out, *peer);
 }
 
@@ -38,7 +35,7 @@ void RSVP_HA_EncTlv_BackupDelTrkSrcPeer(RSVP_WRITER_S &out, const RSVP_NBR_KEY_S
 {
     if (RSVP_AnyNull({key, local}))
         return;
-    auto tlv = RSVP_BeginPeerTlv(out, TLV_PEER_DELETED);
+    auto tlv = RSVP_BeginPeerTlv(out, RSVP_HAI_TLV_TRACK_PEER_DELETE);
     WireKey(out, *key);
 }
 
@@ -46,7 +43,7 @@ void RSVP_HA_EncTlv_BackupDelTrkSrcPeer(RSVP_WRITER_S &out, const RSVP_NBR_KEY_S
 
 uint32_t RSVP_HA_RcvBackupTrkSrcPeer(const RSVP_PEER_TLV_S *tlv, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({tlv, local}) || tlv->type != TLV_PEER)
+    if (RSVP_AnyNull({tlv, local}) || tlv->type != RSVP_HAI_TLV_TRACK_PEER)
         return RSVP_ERR;
     RSVP_TRKSRC_PEER_S told{};
     RSVP_ReadPadded(tlv->value, [&](RSVP_READER_S &in) { WirePeer(in, told); });
@@ -65,7 +62,7 @@ uint32_t RSVP_HA_RcvBackupTrkSrcPeer(const RSVP_PEER_TLV_S *tlv, RSVP_LOCAL_DATA
 
 uint32_t RSVP_HA_RcvBackupDelTrkSrcPeer(const RSVP_PEER_TLV_S *tlv, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({tlv, local}) || tlv->type != TLV_PEER_DELETED)
+    if (RSVP_AnyNull({tlv, local}) || tlv->type != RSVP_HAI_TLV_TRACK_PEER_DELETE)
         return RSVP_ERR;
     RSVP_NBR_KEY_S key{};
     RSVP_ReadPadded(tlv->value, [&](RSVP_READER_S &in) { WireKey(in, key); });
@@ -98,14 +95,24 @@ const RSVP_TRKSRC_PEER_S *RSVP_HA_SlaveAgingTrkSrcPeer(const RSVP_NBR_KEY_S *res
     return peer;
 }
 
-// Real time. The channel to the standby is not there yet.
+// Real time
 
-uint32_t RSVP_HA_SendUpdateTrkSrcPeerToSlave(const RSVP_TRKSRC_PEER_S *, RSVP_LOCAL_DATA_S *)
+static uint32_t Queue(uint16_t tlvType, const char *what, const RSVP_NBR_KEY_S &key, RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_OK;
+    const bool isOwnAddress = key.localAddr != 0 && key.localAddr == key.nbrAddr;
+    if (!RSVP_HA_IsRealBackupNeeded(local) || isOwnAddress)
+        return RSVP_OK;
+    RSVP_TRACE(RSVP_DBG_HELLO, "[TRACK SOURCE]send backup %s track source peer: Local[0x%x]Remote[0x%x].", what,
+               key.localAddr, key.nbrAddr);
+    return RSVP_HA_QueueObjectLast(RSVP_HaiObject(tlvType, key), local);
 }
 
-uint32_t RSVP_HA_SendDeleteTrkSrcPeerToSlave(const RSVP_TRKSRC_PEER_S *, RSVP_LOCAL_DATA_S *)
+uint32_t RSVP_HA_SendUpdateTrkSrcPeerToSlave(const RSVP_TRKSRC_PEER_S *peer, RSVP_LOCAL_DATA_S *local)
 {
-    return RSVP_OK;
+    return RSVP_AnyNull({peer, local}) ? RSVP_ERR : Queue(RSVP_HAI_TLV_TRACK_PEER, "update", peer->key, local);
+}
+
+uint32_t RSVP_HA_SendDeleteTrkSrcPeerToSlave(const RSVP_TRKSRC_PEER_S *peer, RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_AnyNull({peer, local}) ? RSVP_ERR : Queue(RSVP_HAI_TLV_TRACK_PEER_DELETE, "delete", peer->key, local);
 }

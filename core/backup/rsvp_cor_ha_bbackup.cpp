@@ -9,6 +9,7 @@
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai.h"
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai_nbr.h"
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai_sock.h"
+#include "basic/capture/rsvp_bas_ha_tracksource.h"
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/model/rsvp_bas_data_walk.h"
 #include "basic/socket/rsvp_bas_socket.h"
@@ -22,6 +23,7 @@
 #include "include/rsvp_type_nbr.h"
 #include "include/rsvp_type_psb.h"
 #include "include/rsvp_type_slot.h"
+#include "include/rsvp_type_trksrc.h"
 
 static constexpr RSVP_SOURCE_S kSource{1066, "rsvp_cor_ha_bbackup"};
 
@@ -246,6 +248,17 @@ static bool PutSocketPaths(PHASE_S &phase)
     return true;
 }
 
+static bool PutTrackPeers(PHASE_S &phase)
+{
+    constexpr uint32_t kPeersPerMsg = 300;
+    RSVP_LOCAL_DATA_S *local = phase.local;
+    return PutTree(phase, local->capture.trkSrcPeerTree, kPeersPerMsg,
+                   [=](RSVP_WRITER_S &out, const RSVP_TRKSRC_PEER_S *peer) {
+                       if (peer->key.nbrAddr == 0 || peer->key.nbrAddr != peer->key.localAddr)
+                           RSVP_HA_EncTlv_BackupTrkSrcPeer(out, peer, local);
+                   });
+}
+
 static bool PutAlarms(PHASE_S &phase)
 {
     RSVP_LOCAL_DATA_S *local = phase.local;
@@ -280,6 +293,7 @@ static constexpr PHASE_ROW_S kPhases[] = {
     {0x0008, "bypass data",      PutBypasses,    HAS_ANY(bypass, RSVP_LOCAL_BYPASS_S, bypassTree)},
     {0x0004, "lsp data",         PutLsps,        HAS_ANY(model, RSVP_LOCAL_MODEL_S, sessionTree)},
     {0x0100, "path white list",  PutPathWl,      HAS_ANY(model, RSVP_LOCAL_MODEL_S, pathWlTree)},
+    {0x0400, "track source",     PutTrackPeers,  HAS_ANY(capture, RSVP_LOCAL_CAPTURE_S, trkSrcPeerTree)},
     {0x0800, "slot lsp alm",     PutSlots,       HAS_ANY(interface, RSVP_LOCAL_INTERFACE_S, slotTree)},
     {0x1000, "socket path",      PutSocketPaths},
     {0x4000, "alarm data",       PutAlarms,      HAS_ANY(maintain, RSVP_LOCAL_MAINTAIN_S, alarmTree)},

@@ -7,6 +7,7 @@
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai_lsp.h"
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai_nbr.h"
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai_sock.h"
+#include "basic/capture/rsvp_bas_ha_tracksource.h"
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_psb.h"
@@ -17,6 +18,7 @@
 #include "include/rsvp_type_nbr.h"
 #include "include/rsvp_type_psb.h"
 #include "include/rsvp_type_slot.h"
+#include "include/rsvp_type_trksrc.h"
 
 static constexpr RSVP_SOURCE_S kSource{1068, "rsvp_cor_ha_object"};
 
@@ -138,6 +140,14 @@ void RSVP_HA_WriteObject(const RSVP_HAI_OBJECT_S &object, RSVP_WRITER_S &out, RS
         if (const RSVP_ADDR_S *addr = RSVP_TreeFind(local->interface.addrTree, index))
             RSVP_HA_EncTlv_AddrInfo(out, addr, local);
         return;
+    case RSVP_HAI_TLV_TRACK_PEER:
+        if (const auto *peer = RSVP_TreeFind(local->capture.trkSrcPeerTree, RSVP_HaiObjectKey<RSVP_NBR_KEY_S>(object)))
+            RSVP_HA_EncTlv_BackupTrkSrcPeer(out, peer, local);
+        return;
+    case RSVP_HAI_TLV_TRACK_PEER_DELETE: {
+        const auto key = RSVP_HaiObjectKey<RSVP_NBR_KEY_S>(object);
+        return RSVP_HA_EncTlv_BackupDelTrkSrcPeer(out, &key, local);
+    }
     case RSVP_HAI_TLV_SLOT_ALARM:
         if (const RSVP_IF_SLOT_S *slot = RSVP_TreeFind(local->interface.slotTree, index))
             RSVP_HA_EncTlv_BackupIfSlotAlm(out, slot, local);
