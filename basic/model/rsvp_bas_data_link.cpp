@@ -7,6 +7,7 @@
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_route.h"
 #include "core/detour/rsvp_cor_detour_resv.h"
+#include "core/resv/rsvp_cor_resv_rro.h"
 #include "core/smooth/rsvp_cor_ha_smooth_cleanup.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_count.h"
@@ -354,7 +355,7 @@ void RSVP_GetWholeDetourRro(RSVP_RRO_ENTRY_S **out, uint32_t *count, RSVP_PSB_S 
         last = node->downDetour->rro;
     }
 
-    RSVP_RRO_ENTRY_S own[6] = {};
+    RSVP_RRO_ENTRY_S own[RSVP_OWN_RRO_MAX] = {};
     uint32_t ownCount = 0;
     if (psb->LsrRole == RSVP_LSR_INGRESS && !upNode && downNode) {
         own[0].type = RSVP_SUBOBJ_IPV4;
