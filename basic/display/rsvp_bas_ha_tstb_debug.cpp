@@ -89,7 +89,7 @@ void RSVP_SetOneDebugBitmap(const RSVP_DEBUG_SWITCH_REQ_S &request, RSVP_LOCAL_D
 
 // All of them. The LSP that the request may name narrows the categories that can be narrowed to an LSP.
 
-static RSVP_DEBUG_COND_KEY_S ConditionForAll(uint32_t category, const RSVP_DEBUG_SWITCH_REQ_S &request)
+RSVP_DEBUG_COND_KEY_S RSVP_JudgeFilterAndSetSwtKey(uint32_t category, const RSVP_DEBUG_SWITCH_REQ_S &request)
 {
     if ((category & RSVP_DBG_BY_LSP) != 0)
         return LspCondition(category, request);
@@ -101,7 +101,7 @@ static void SetAll(const RSVP_DEBUG_SWITCH_REQ_S &request, RSVP_LOCAL_DATA_S *lo
 {
     for (uint32_t category = 1; category <= RSVP_DBG_ERROR && request.operation == SET; category <<= 1) {
         const bool isByLsp = (category & RSVP_DBG_BY_LSP) != 0;
-        RSVP_AddOneNodeToDbgTree({.key = ConditionForAll(category, request),
+        RSVP_AddOneNodeToDbgTree({.key = RSVP_JudgeFilterAndSetSwtKey(category, request),
                                   .isActive = 1,
                                   .hasSessionId = isByLsp && request.hasSessionId == 1},
                                  local);
@@ -109,14 +109,24 @@ static void SetAll(const RSVP_DEBUG_SWITCH_REQ_S &request, RSVP_LOCAL_DATA_S *lo
     local->frame.debugSwitch |= RSVP_DBG_ALL;
 }
 
+bool RSVP_SetDebugALLSwt(const RSVP_DEBUG_SWITCH_REQ_S &request)
+{
+    return request.ingress != 0 || request.egress != 0 || request.sessionId != 0 || request.lspId != 0;
+}
+
+void RSVP_ProcUndoSwtIdBySessionFilter(uint32_t category, const RSVP_DEBUG_SWITCH_REQ_S &request,
+                                       RSVP_LOCAL_DATA_S *local)
+{
+    if (!RSVP_SetDebugALLSwt(request))
+        RemoveAllOf(category, local);
+    else if ((category & RSVP_DBG_BY_LSP) != 0)
+        Remove(RSVP_TreeFind(local->frame.dbgCondTree, LspCondition(category, request)), local);
+}
+
 static void UndoAll(const RSVP_DEBUG_SWITCH_REQ_S &request, RSVP_LOCAL_DATA_S *local)
 {
-    const bool namesLsp = request.ingress != 0 || request.egress != 0 || request.sessionId != 0 || request.lspId != 0;
     for (uint32_t category = 1; category <= RSVP_DBG_ERROR; category <<= 1)
-        if (!namesLsp)
-            RemoveAllOf(category, local);
-        else if ((category & RSVP_DBG_BY_LSP) != 0)
-            Remove(RSVP_TreeFind(local->frame.dbgCondTree, LspCondition(category, request)), local);
+        RSVP_ProcUndoSwtIdBySessionFilter(category, request, local);
     local->frame.debugSwitch &= ~static_cast<uint32_t>(RSVP_DBG_ALL);
 }
 

@@ -1,6 +1,7 @@
 // Debug categories and their conditions, as operators switch them.
 #pragma once
 #include "include/rsvp_fwd.h"
+#include "include/rsvp_type_dbg.h"
 
 struct RSVP_DEBUG_SWITCH_REQ_S {
     uint32_t category; // one RSVP_DBG_ bit, or RSVP_DBG_ALL
@@ -23,5 +24,10 @@ uint32_t RSVP_SetDebugBitmap(const RSVP_DEBUG_SWITCH_REQ_S &request, RSVP_LOCAL_
 void RSVP_SetOneDebugBitmap(const RSVP_DEBUG_SWITCH_REQ_S &request, RSVP_LOCAL_DATA_S *local);
 void RSVP_UpdateDbgSwtBitmap(uint32_t category, RSVP_LOCAL_DATA_S *local); // on while it has an active condition
 uint32_t RSVP_AddOneNodeToDbgTree(const RSVP_DBG_COND_S &cond, RSVP_LOCAL_DATA_S *local);
+// For a request that names all categories: the condition of one of them, whether it names an LSP, and its undoing.
+RSVP_DEBUG_COND_KEY_S RSVP_JudgeFilterAndSetSwtKey(uint32_t category, const RSVP_DEBUG_SWITCH_REQ_S &request);
+bool RSVP_SetDebugALLSwt(const RSVP_DEBUG_SWITCH_REQ_S &request);
+void RSVP_ProcUndoSwtIdBySessionFilter(uint32_t category, const RSVP_DEBUG_SWITCH_REQ_S &request,
+                                       RSVP_LOCAL_DATA_S *local);
 // 'debugId' names a category as the platform does.
 uint32_t RSVP_ProcUndoOneSwtId(uint32_t debugId, RSVP_LOCAL_DATA_S *local);

@@ -126,3 +126,9 @@ uint32_t RSVP_CvtGrCapFlagToCliEnum(uint32_t capability)
 {
     return capability & 0x0F;
 }
+
+uint32_t RSVP_MapPsbKeyFidForRsvpShwPsbRro(uint32_t place)
+{
+    static constexpr uint8_t kFields[] = {1, 2, 3, 4, 12, 13, 15, 14};
+    return place < std::size(kFields) ? kFields[place] : 0;
+}

@@ -10,6 +10,8 @@ uint32_t RSVP_MatchCliIfIndex(const RSVP_PSB_MATCH_COND_S *cond, const RSVP_PSB_
 // A word for the protection flags of a PSB: none, in use as merge point, as PLR, as both, merge point available.
 uint32_t RSVP_ConvertFrrFlagToCliEnum(uint32_t frrFlags);
 uint32_t RSVP_CvtGrCapFlagToCliEnum(uint32_t capability); // for graceful restart
+// The field of a condition of the displays of recorded routes, by its place in their key; 0: there is none.
+uint32_t RSVP_MapPsbKeyFidForRsvpShwPsbRro(uint32_t place);
 
 // Answers the display that waits for a route in the order of path computation; without a result, with none of its hops.
 // The client can go on with the next LSP.

@@ -24,7 +24,10 @@ void RSVP_HA_DisplayHADiPerformanceStatistics(RSVP_DISPLAY_S &display, RSVP_LOCA
 CpuTick RSVP_Epalsed_CpuTick(CpuTick begin, CpuTick end); // 0 for a phase that has begun again and not ended
 
 void RSVP_ProcQueryTeRsvpSocket(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local);
+void RSVP_ProcQueryTeRsvpSocketForAll(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local);
+void RSVP_ProcQueryTeRsvpSocketForSpecific(RSVP_DISPLAY_S &display, uint32_t address, RSVP_LOCAL_DATA_S *local);
 void RSVP_ProcQueryTeRsvpSockPath(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local);
+void RSVP_ProcQueryTeRsvpSockPathForOneSocket(RSVP_DISPLAY_S &display, uint32_t address, RSVP_LOCAL_DATA_S *local);
 RSVP_SHW_SOCKET_S RSVP_FillTeRsvpSocket(RSVP_SOCKET_CB_S &socket, RSVP_LOCAL_DATA_S *local);
 void RSVP_DebugSockTraceInfo(const RSVP_SOCKET_CB_S &socket, RSVP_LOCAL_DATA_S *local); // its last events, to the log
 RSVP_SHW_SOCK_PATH_S RSVP_FillTeRsvpSockPath(const RSVP_SOCKET_PATH_NODE_S &path, uint32_t address,

@@ -98,14 +98,8 @@ RSVP_SHW_PEER_S RSVP_FillNodeIdNbrDisplayInfo(const RSVP_NODEID_NBR_S &nbr, RSVP
     return record;
 }
 
-struct PEER_COND_S {
-    uint32_t ifIndex;
-    RSVP_NBR_KEY_S key; // of the last one shown, or of the one that is asked for; all ones: any
-    uint32_t kind;
-};
-
 // The next neighbour at an interface, or the one that is asked for.
-static const RSVP_NBR_S *FindNormalPeer(const PEER_COND_S &cond, const RSVP_LOCAL_DATA_S *local)
+static const RSVP_NBR_S *FindNormalPeer(const RSVP_SHW_PEER_COND_S &cond, const RSVP_LOCAL_DATA_S *local)
 {
     const bool isExact =
         cond.key.localAddr == RSVP_NONE && (cond.ifIndex != RSVP_NONE || cond.key.nbrAddr != RSVP_NONE);
@@ -121,7 +115,13 @@ static const RSVP_NBR_S *FindNormalPeer(const PEER_COND_S &cond, const RSVP_LOCA
     return nullptr;
 }
 
-static void ShowNodeIdPeers(RSVP_DISPLAY_S &display, uint32_t address, RSVP_LOCAL_DATA_S *local)
+void RSVP_DisplayNormalNbr(RSVP_DISPLAY_S &display, const RSVP_SHW_PEER_COND_S &cond, RSVP_LOCAL_DATA_S *local)
+{
+    if (const RSVP_NBR_S *nbr = FindNormalPeer(cond, local))
+        RSVP_AddRecord(display, RSVP_FillNbrDisplayInfo(*nbr, local));
+}
+
+void RSVP_DisplayNodeIdNbr(RSVP_DISPLAY_S &display, uint32_t address, RSVP_LOCAL_DATA_S *local)
 {
     const auto show = [&](const RSVP_NODEID_NBR_S &nbr) {
         RSVP_AddRecord(display, RSVP_FillNodeIdNbrDisplayInfo(nbr, local));
@@ -132,7 +132,7 @@ static void ShowNodeIdPeers(RSVP_DISPLAY_S &display, uint32_t address, RSVP_LOCA
         show(*nbr);
 }
 
-static void ShowConfiguredPeers(RSVP_DISPLAY_S &display, uint32_t address, RSVP_LOCAL_DATA_S *local)
+void RSVP_DisplayCfgNbr(RSVP_DISPLAY_S &display, uint32_t address, RSVP_LOCAL_DATA_S *local)
 {
     const auto show = [&](const RSVP_NBR_S &nbr) {
         if (nbr.nbrType == RSVP_NBR_CONFIGURED)
@@ -146,7 +146,7 @@ static void ShowConfiguredPeers(RSVP_DISPLAY_S &display, uint32_t address, RSVP_
 
 void RSVP_DisplayPeer(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local)
 {
-    PEER_COND_S cond{.key = {.nbrAddr = RSVP_NONE}};
+    RSVP_SHW_PEER_COND_S cond{.key = {.nbrAddr = RSVP_NONE}};
     RSVP_GetCondition(display, 1, cond.ifIndex);
     RSVP_GetCondition(display, 2, cond.kind);
     RSVP_GetCondition(display, 3, cond.key.nbrAddr);
@@ -155,13 +155,11 @@ void RSVP_DisplayPeer(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local)
         return;
     switch (cond.kind) {
     case NODE_ID:
-        return ShowNodeIdPeers(display, cond.key.nbrAddr, local);
+        return RSVP_DisplayNodeIdNbr(display, cond.key.nbrAddr, local);
     case CONFIGURED:
-        return ShowConfiguredPeers(display, cond.key.nbrAddr, local);
+        return RSVP_DisplayCfgNbr(display, cond.key.nbrAddr, local);
     case INTERFACE:
-        if (const RSVP_NBR_S *nbr = FindNormalPeer(cond, local))
-            RSVP_AddRecord(display, RSVP_FillNbrDisplayInfo(*nbr, local));
-        return;
+        return RSVP_DisplayNormalNbr(display, cond, local);
     default:
         RSVP_TRACE(RSVP_DBG_ERROR, "Unknown nbr type:%u.\n", cond.kind);
     }
@@ -284,28 +282,36 @@ RSVP_SHW_TE_NBR_S RSVP_FillNodeIdNbrInfo(RSVP_NODEID_NBR_S &nbr, RSVP_LOCAL_DATA
     return record;
 }
 
+static void ShowInDetail(RSVP_DISPLAY_S &display, RSVP_NBR_S &nbr, RSVP_LOCAL_DATA_S *local)
+{
+    if (nbr.ownerPid == local->RsvpPid)
+        RSVP_AddRecord(display, RSVP_FillIfNbrInfo(nbr, local));
+}
+
+void RSVP_DisplayAllNeighbor(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_ShowTree(display, local->model.nbrTree, [&](RSVP_NBR_S &nbr) { ShowInDetail(display, nbr, local); });
+    RSVP_ShowTree(display, local->hello.nodeIdNbrTree,
+                  [&](RSVP_NODEID_NBR_S &nbr) { RSVP_AddRecord(display, RSVP_FillNodeIdNbrInfo(nbr, local)); });
+}
+
+void RSVP_DisplaySpecifyNeighbor(RSVP_DISPLAY_S &display, uint32_t address, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_ShowRange(display, local->model.nbrTree, {.localAddr = 0, .nbrAddr = address},
+                   {.localAddr = RSVP_NONE, .nbrAddr = address},
+                   [&](RSVP_NBR_S &nbr) { ShowInDetail(display, nbr, local); });
+    if (RSVP_NODEID_NBR_S *nbr = RSVP_TreeFind(local->hello.nodeIdNbrTree, address))
+        RSVP_AddRecord(display, RSVP_FillNodeIdNbrInfo(*nbr, local));
+}
+
 void RSVP_DisplayTeRsvpNeighbor(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_TRACE(RSVP_DBG_EVENT, "Proc command display-neighbor-information-Interface!\r\n");
-    if (display.conditionCount > 1) {
-        RSVP_TRACE(RSVP_DBG_ERROR, "Incorrect cond num:%u.\n", display.conditionCount);
-        return;
-    }
-    const auto show = [&](RSVP_NBR_S &nbr) {
-        if (nbr.ownerPid == local->RsvpPid)
-            RSVP_AddRecord(display, RSVP_FillIfNbrInfo(nbr, local));
-    };
-    const auto showNodeId = [&](RSVP_NODEID_NBR_S &nbr) {
-        RSVP_AddRecord(display, RSVP_FillNodeIdNbrInfo(nbr, local));
-    };
     uint32_t address = 0;
-    if (!RSVP_GetConditionAt(display, 0, address)) {
-        RSVP_ShowTree(display, local->model.nbrTree, show);
-        RSVP_ShowTree(display, local->hello.nodeIdNbrTree, showNodeId);
-        return;
-    }
-    RSVP_ShowRange(display, local->model.nbrTree, {.localAddr = 0, .nbrAddr = address},
-                   {.localAddr = RSVP_NONE, .nbrAddr = address}, show);
-    if (RSVP_NODEID_NBR_S *nbr = RSVP_TreeFind(local->hello.nodeIdNbrTree, address))
-        showNodeId(*nbr);
+    if (display.conditionCount > 1)
+        RSVP_TRACE(RSVP_DBG_ERROR, "Incorrect cond num:%u.\n", display.conditionCount);
+    else if (RSVP_GetConditionAt(display, 0, address))
+        RSVP_DisplaySpecifyNeighbor(display, address, local);
+    else
+        RSVP_DisplayAllNeighbor(display, local);
 }

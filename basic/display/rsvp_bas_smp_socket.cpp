@@ -68,20 +68,28 @@ static RSVP_SOCKET_CB_S *SocketAt(uint32_t address, RSVP_LOCAL_DATA_S *local)
     return addr ? &addr->socket : nullptr;
 }
 
-void RSVP_ProcQueryTeRsvpSocket(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local)
+void RSVP_ProcQueryTeRsvpSocketForSpecific(RSVP_DISPLAY_S &display, uint32_t address, RSVP_LOCAL_DATA_S *local)
 {
-    if (display.conditionCount != 0) {
-        uint32_t address = 0;
-        RSVP_GetCondition(display, 3, address);
-        if (RSVP_SOCKET_CB_S *socket = SocketAt(address, local))
-            ShowSocket(display, *socket, local);
-        return;
-    }
+    if (RSVP_SOCKET_CB_S *socket = SocketAt(address, local))
+        ShowSocket(display, *socket, local);
+}
+
+void RSVP_ProcQueryTeRsvpSocketForAll(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local)
+{
     ShowSocket(display, local->socket.globalSocket, local);
     RSVP_ShowTree(display, local->interface.addrTree, [&](RSVP_ADDR_S &addr) {
         if (addr.socket.sockHandle != 0)
             ShowSocket(display, addr.socket, local);
     });
+}
+
+void RSVP_ProcQueryTeRsvpSocket(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local)
+{
+    if (display.conditionCount == 0)
+        return RSVP_ProcQueryTeRsvpSocketForAll(display, local);
+    uint32_t address = 0;
+    RSVP_GetCondition(display, 3, address);
+    RSVP_ProcQueryTeRsvpSocketForSpecific(display, address, local);
 }
 
 RSVP_SHW_SOCK_PATH_S RSVP_FillTeRsvpSockPath(const RSVP_SOCKET_PATH_NODE_S &path, uint32_t address,
@@ -98,6 +106,14 @@ RSVP_SHW_SOCK_PATH_S RSVP_FillTeRsvpSockPath(const RSVP_SOCKET_PATH_NODE_S &path
             .deletedInMs = timer != 0 ? APPTMR_GetRemainTime(local->frame.timerInst, timer) : 0};
 }
 
+void RSVP_ProcQueryTeRsvpSockPathForOneSocket(RSVP_DISPLAY_S &display, uint32_t address, RSVP_LOCAL_DATA_S *local)
+{
+    if (const RSVP_SOCKET_CB_S *socket = SocketAt(address != 0 ? address : RSVP_GLOBAL_SOCKET_ADDR, local))
+        RSVP_ShowTree(display, socket->sockPathTree, [&](const RSVP_SOCKET_PATH_NODE_S &path) {
+            RSVP_AddRecord(display, RSVP_FillTeRsvpSockPath(path, address, local));
+        });
+}
+
 void RSVP_ProcQueryTeRsvpSockPath(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local)
 {
     uint32_t instance = 0;
@@ -105,10 +121,6 @@ void RSVP_ProcQueryTeRsvpSockPath(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *lo
     RSVP_GetCondition(display, 1, instance);
     RSVP_GetCondition(display, 2, address);
     RSVP_TRACE(RSVP_DBG_EVENT, "Query socket path IpAdress 0x%x.", address);
-    if (instance != local->RsvpPid)
-        return; // every instance is asked, and one answers
-    if (const RSVP_SOCKET_CB_S *socket = SocketAt(address != 0 ? address : RSVP_GLOBAL_SOCKET_ADDR, local))
-        RSVP_ShowTree(display, socket->sockPathTree, [&](const RSVP_SOCKET_PATH_NODE_S &path) {
-            RSVP_AddRecord(display, RSVP_FillTeRsvpSockPath(path, address, local));
-        });
+    if (instance == local->RsvpPid) // every instance is asked, and one answers
+        RSVP_ProcQueryTeRsvpSockPathForOneSocket(display, address, local);
 }

@@ -6,6 +6,7 @@
 //     rsvp_scale events N    the longest dispatch after each event that strikes a router with N LSPs
 //     rsvp_scale takeover N  what the neighbours notice when the standby takes over N LSPs
 //     rsvp_scale backup N    what a first batch, a verification, and a standby that takes nothing cost with N LSPs
+//     rsvp_scale displays N  the longest dispatch of each display, with N LSPs of which some come and go
 //
 // After N, the word "standby" protects the measured router. "backup" always does.
 //
@@ -30,6 +31,7 @@ static constexpr struct {
     {"hold", MeasureHold, kMostLabels},         {"cost", MeasureCost, kMostLabels},
     {"switch", MeasureSwitch, kMostTunnels},    {"events", MeasureEvents, kMostLabels},
     {"takeover", MeasureTakeover, kMostLabels}, {"backup", MeasureBackup, kMostLabels},
+    {"displays", MeasureDisplays, kMostLabels},
 };
 bool hasStandby = false;
 
@@ -71,7 +73,7 @@ int main(int argc, char **argv)
         return lost != 0 || isReported ? 1 : 0;
     }
     for (const auto &mode : kModes)
-        std::fprintf(stderr, "usage: rsvp_scale %-6s N [standby]    with N from 1 to %u LSPs\n", mode.name,
+        std::fprintf(stderr, "usage: rsvp_scale %-8s N [standby]    with N from 1 to %u LSPs\n", mode.name,
                      mode.mostLsps);
     return 2;
 }

@@ -1,0 +1,115 @@
+// What an operator's questions take of a router with N LSPs, while others come and go: the longest dispatch of each
+// display. Every LSP that is there all the time has to be shown once.
+#include <iterator>
+#include <map>
+#include <vector>
+
+#include "bench/scale/meter.h"
+#include "bench/scale/modes.h"
+#include "bench/scale/transit.h"
+#include "include/rsvp_config_class.h"
+
+using namespace std::chrono_literals;
+
+namespace
+{
+struct Question {
+    const char *name;
+    ConfigQuery query;
+};
+
+std::vector<Question> Questions()
+{
+    const Bytes nobody = {'n', 'o', 'b', 'o', 'd', 'y'};
+    const Lsp one = LspOf(42);
+    return {
+        {"sessions", {RSVP_QUERY_SESSION}},
+        {"sessions, all at once", {RSVP_QUERY_SESSION, {}, UINT32_MAX}},
+        {"routes, all at once", {RSVP_QUERY_AR_HOP, {}, UINT32_MAX}},
+        {"routes of a name that nobody has", {RSVP_QUERY_AR_HOP, {{16, nobody}}}},
+        {"route of one LSP",
+         {RSVP_QUERY_AR_HOP, {{1, one.sender}, {2, one.tunnel}, {3, one.id}, {4, one.destination}}}},
+        {"counts of LSPs", {RSVP_QUERY_LSP_STAT}},
+        {"statistics", {RSVP_QUERY_STATISTICS}},
+        {"statistics of an interface", {RSVP_QUERY_STATISTICS, {{3, 2}}}},
+        {"tree statistics", {RSVP_QUERY_P2MP_STATISTICS}},
+        {"interfaces", {RSVP_QUERY_INTERFACE}},
+        {"neighbours", {RSVP_QUERY_TE_RSVP_NEIGHBOR}},
+        {"unprotected LSPs, all at once", {RSVP_QUERY_LSP_ATTR, {{19, 2}}, UINT32_MAX}},
+        {"bypasses of LSPs", {RSVP_QUERY_PSB_FOR_BYPASS_BIND_INFO, {}, UINT32_MAX}},
+    };
+}
+
+struct Answer {
+    uint32_t records;
+    uint32_t batches;
+    DispatchMeter::Dispatches dispatches;
+};
+struct Run {
+    std::vector<Answer> answers;
+    uint32_t lost = 0; // sessions that were there all the time, and not shown once
+};
+
+using Times = std::map<Bytes, uint32_t>; // that a record was shown
+
+Times Sessions(Transit &transit, const std::function<void()> &betweenBatches)
+{
+    constexpr uint32_t kQuietBatches = 20;
+    Times times;
+    ConfigClient client(transit.router.sim.config);
+    ConfigResponse answer;
+    Bytes position;
+    for (uint32_t batch = 1; client.Next({RSVP_QUERY_SESSION, {}, UINT32_MAX}, position, &answer); batch++) {
+        for (const ConfigRecord &record : answer.records)
+            times[record.bytes]++;
+        if (!answer.isMore)
+            break;
+        position = answer.option;
+        if (batch % kQuietBatches == 0)
+            betweenBatches();
+    }
+    return times;
+}
+
+Run AskAll(uint32_t lspCount)
+{
+    Transit transit(lspCount);
+    transit.SetUp(transit.shuffled);
+    DispatchMeter meter(transit.router.Master());
+    Run run;
+    for (const Question &question : Questions()) {
+        meter.TakeLong();
+        const ShowResult shown = ConfigClient(transit.router.sim.config).Show(question.query);
+        run.answers.push_back({static_cast<uint32_t>(shown.records.size()), shown.batches, meter.TakeLong()});
+        run.lost += shown.end != ShowEnd::Complete;
+    }
+
+    const Numbers movers = Numbers(transit.shuffled).first(std::min<size_t>(lspCount / 2, 100));
+    transit.TearDown(movers);
+    const Times staying = Sessions(transit, [] {});
+    bool areThere = false;
+    const Times shown = Sessions(transit, [&] {
+        areThere ? transit.TearDown(movers) : transit.SetUp(movers);
+        areThere = !areThere;
+    });
+    for (const auto &[session, once] : staying) {
+        const auto found = shown.find(session);
+        run.lost += found == shown.end() || found->second != once;
+    }
+    return run;
+}
+} // namespace
+
+uint32_t MeasureDisplays(uint32_t lspCount)
+{
+    const Run first = AskAll(lspCount);
+    const Run second = AskAll(lspCount);
+    const std::vector<Question> questions = Questions();
+    for (size_t i = 0; i < questions.size(); i++) {
+        std::printf("%s: %u records in %u batches\n", questions[i].name, first.answers[i].records,
+                    first.answers[i].batches);
+        PrintFigure("  longest dispatch, us",
+                    Longest(ShorterOfBoth(first.answers[i].dispatches, second.answers[i].dispatches)) / 1us);
+    }
+    return first.lost + second.lost;
+}
