@@ -109,7 +109,8 @@ TEST(GrHelper, ActionByNodeIdDependsOnWhoSawItAndOnTheLinksOwnHello)
                 {true, false, RSVP_GR_ACTION_SELF_REFRESHING, RSVP_GR_ACTION_NONE},
                 {true, false, RSVP_GR_ACTION_AGING, RSVP_GR_ACTION_AGING},
                 {false, false, RSVP_GR_ACTION_DELETE_LSP, RSVP_GR_ACTION_NONE},
-                {false, true, RSVP_GR_ACTION_DELETE_LSP, RSVP_GR_ACTION_DELETE_LSP}};
+                {true, true, RSVP_GR_ACTION_SELF_REFRESHING, RSVP_GR_ACTION_NONE},
+                {false, true, RSVP_GR_ACTION_DELETE_LSP, RSVP_GR_ACTION_NONE}};
     for (const auto &row : rows) {
         Helper b(1, row.hasHello);
         const Component::Scope scope(b.lab["B"].Master());
