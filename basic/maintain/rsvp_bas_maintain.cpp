@@ -167,11 +167,14 @@ void RSVP_RecordCacheLastRecord(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *lo
     constexpr RSVP_RING_S kRing{.capacity = 1024, .isNewestFirst = true};
     if (RSVP_AnyNull({cache, local}))
         return;
+    const RSVP_CACHE_LAST_RECORD_S *newest = RSVP_ListFirst(local->maintain.cacheLastList);
+    const uint32_t number = newest ? newest->number + 1 : 1;
     RSVP_CACHE_LAST_RECORD_S *record = RSVP_RingAdd(local->maintain.cacheLastList, kRing, local);
     if (!record) {
         RSVP_TRACE(RSVP_DBG_ERROR, "Failed to allocate memory.");
         return;
     }
+    record->number = number;
     record->tunnelId = cache->sessionKey.tunnelId;
     record->lspId = cache->key.sender.lspId;
     record->tunnelExtId = cache->sessionKey.tunnelExtId;

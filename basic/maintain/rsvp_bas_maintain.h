@@ -24,6 +24,7 @@ void RSVP_RecordCacheUpdateTime(RSVP_CACHE_S *cache);
 // What is kept of a cache that has gone.
 struct RSVP_CACHE_LAST_RECORD_S {
     DLL_NODE listNode;
+    uint32_t number; // one more than that of the record before it
     uint16_t tunnelId;
     uint16_t lspId;
     uint32_t tunnelExtId;
