@@ -33,8 +33,7 @@ static constexpr RSVP_SOURCE_S kSource{1194, "rsvp_cor_ha_aging"};
 static constexpr uint32_t kPerSlice = 300; // of the kinds for which none is configured
 static constexpr size_t kTextSize = 256;
 
-// Not refreshed, and marked before. What is found stale for the first time is
-// marked.
+// Not refreshed, and marked before. What is found stale for the first time is marked.
 static bool IsDue(uint16_t version, uint8_t &mark, const RSVP_LOCAL_DATA_S *local)
 {
     if (version == local->backup.BatchUpdateVer)
@@ -67,8 +66,7 @@ static void Report(const char *kind, uint32_t count, const char *description, RS
                      "MASTER_RSVP", local->peers.HaPartnerCid, kind, count, description);
 }
 
-// Passes on the result of a slice, and reports what was aged once its kind is
-// done.
+// Passes on the result of a slice, and reports what was aged once its kind is done.
 static uint32_t EndSlice(uint32_t ret, const char *kind, uint32_t count, RSVP_LOCAL_DATA_S *local)
 {
     if (ret == RSVP_BKGD_COMPLETE)
@@ -96,9 +94,12 @@ uint32_t RSVP_HA_SlaveAgingNodeIdNbr(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *loca
         }
         return 1u;
     };
-    const uint32_t ret =
-        RSVP_WalkSlice(local->hello.nodeIdNbrTree, job->resumeNbrAddr, local->peers.haCfg.NbrSliceNum, age, local);
-    return EndSlice(ret, "NodeId", count, local);
+    return RSVP_WalkSlice(local->hello.nodeIdNbrTree, job->resumeNbrAddr, local->peers.haCfg.NbrSliceNum, age, local);
+}
+
+uint32_t RSVP_BkgdProcSlaveNodeIdNbrAging(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+{
+    return EndSlice(RSVP_HA_SlaveAgingNodeIdNbr(job, local), "NodeId", job->param[0], local);
 }
 
 static void AgeNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
@@ -124,12 +125,17 @@ uint32_t RSVP_HA_SlaveAgingNbr(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
     const uint32_t ret = RSVP_WalkSlice(local->model.nbrTree, resume, local->peers.haCfg.NbrSliceNum, age, local);
     job->resumeLocalAddr = resume.localAddr;
     job->resumeNbrAddr = resume.nbrAddr;
-    return EndSlice(ret, "Nbr", local->backup.NsrNbrAgingCount, local);
+    return ret;
+}
+
+uint32_t RSVP_BkgdProcSlaveNbrAging(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+{
+    return EndSlice(RSVP_HA_SlaveAgingNbr(job, local), "Nbr", local->backup.NsrNbrAgingCount, local);
 }
 
 // LSPs and bypass tunnels
 
-static uint32_t AgePsb(RSVP_PSB_S *psb, void *, RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_ProcAgingPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     constexpr uint32_t kLooked = 1;
     constexpr uint32_t kDeleted = 4; // times as long
@@ -139,8 +145,7 @@ static uint32_t AgePsb(RSVP_PSB_S *psb, void *, RSVP_LOCAL_DATA_S *local)
     const RSVP_S2L_LEAF_KEY_S key = psb->leafKey;
     char text[kTextSize];
     std::snprintf(text, sizeof(text),
-                  "NsrLspPsb: IngLsrID:0x%x, EgressAddr:0x%x, TunnelID:%u, "
-                  "LspID:%u, TunnelExtId:0x%x, GmplsFlag:%u, "
+                  "NsrLspPsb: IngLsrID:0x%x, EgressAddr:0x%x, TunnelID:%u, LspID:%u, TunnelExtId:0x%x, GmplsFlag:%u, "
                   "SessionCType:%u, SubGrId:%u, SubGrOrId:0x%x;",
                   key.sender, key.destination, key.tunnelId, key.lspId, key.tunnelExtId, key.flags, key.cType,
                   key.subLsp.subGroupId, key.subLsp.subGroupOrigId);
@@ -149,16 +154,24 @@ static uint32_t AgePsb(RSVP_PSB_S *psb, void *, RSVP_LOCAL_DATA_S *local)
     return kDeleted;
 }
 
+static uint32_t VisitPsb(RSVP_PSB_S *psb, void *, RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_ProcAgingPsb(psb, local);
+}
+
 uint32_t RSVP_HA_SlaveAgingLsp(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({job, local}))
         return RSVP_BKGD_COMPLETE;
-    const uint32_t ret =
-        RSVP_WalkPsbSlice(&job->resumeLeaf, local->peers.haCfg.LspSliceNum, AgePsb, nullptr, local, false);
-    return EndSlice(ret, "LSP", local->backup.NsrLspAgingCount, local);
+    return RSVP_WalkPsbSlice(&job->resumeLeaf, local->peers.haCfg.LspSliceNum, VisitPsb, nullptr, local, false);
 }
 
-static void AgeBypass(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_BkgdProcSlaveLspAging(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+{
+    return EndSlice(RSVP_HA_SlaveAgingLsp(job, local), "LSP", local->backup.NsrLspAgingCount, local);
+}
+
+void RSVP_ProcAgingBypass(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local)
 {
     if (!IsDue(bypass->backupVer, bypass->agingMark, local))
         return;
@@ -166,8 +179,7 @@ static void AgeBypass(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local)
     const RSVP_SESSION_KEY_S &key = bypass->key;
     char text[kTextSize];
     std::snprintf(text, sizeof(text),
-                  "BypassTunnel: TunnelExtId:0x%x, EgressAddr:0x%x, TunnelId:%u, "
-                  "GmplsFlag:%u, SessionCType:%u;",
+                  "BypassTunnel: TunnelExtId:0x%x, EgressAddr:0x%x, TunnelId:%u, GmplsFlag:%u, SessionCType:%u;",
                   key.tunnelExtId, key.destination, key.tunnelId, key.flags, key.cType);
     Record(RSVP_AGED_BYPASS, bypass->backupVer, text, local);
     RSVP_DeleteBypassTunnl(bypass, local);
@@ -178,11 +190,15 @@ uint32_t RSVP_HA_SlaveAgingBypass(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({job, local}))
         return RSVP_BKGD_COMPLETE;
     auto age = [](RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *instance) {
-        AgeBypass(bypass, instance);
+        RSVP_ProcAgingBypass(bypass, instance);
         return 1u;
     };
-    const uint32_t ret = RSVP_WalkSlice(local->bypass.bypassTree, job->resumeSession, kPerSlice, age, local);
-    return EndSlice(ret, "BypassTunnel", local->backup.NsrBypassTnlAgingCount, local);
+    return RSVP_WalkSlice(local->bypass.bypassTree, job->resumeSession, kPerSlice, age, local);
+}
+
+uint32_t RSVP_BkgdProcSlaveBypassAgind(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+{
+    return EndSlice(RSVP_HA_SlaveAgingBypass(job, local), "BypassTunnel", local->backup.NsrBypassTnlAgingCount, local);
 }
 
 // Sockets and their paths
@@ -204,7 +220,7 @@ static bool AgeOneSocket(RSVP_SOCKET_CB_S *socket, AGED_SOCKET_S *last, RSVP_LOC
     return true;
 }
 
-uint32_t RSVP_HA_SlaveAgingSocket(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_BkgdProcSlaveSocketAging(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({job, local}))
         return RSVP_BKGD_COMPLETE;
@@ -254,7 +270,12 @@ uint32_t RSVP_HA_SlaveAgingSocketPath(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *loc
     const uint32_t ret = RSVP_ProcSockPathByFunc(&cursor, RSVP_HA_SlaveAgingSocketPathForOneSock, local);
     job->resumeNbrAddr = cursor.path.destAddr;
     job->resumeIndex = cursor.sockHandle;
-    return EndSlice(ret, "SocketPath", local->backup.nsrSockPathAgingCount, local);
+    return ret;
+}
+
+uint32_t RSVP_BkgdProcSlaveSocketPathAging(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+{
+    return EndSlice(RSVP_HA_SlaveAgingSocketPath(job, local), "SocketPath", local->backup.nsrSockPathAgingCount, local);
 }
 
 // Interfaces
@@ -270,14 +291,17 @@ uint32_t RSVP_HA_SlaveAgingIfEntry(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
         }
         return 1u;
     };
-    const uint32_t ret =
-        RSVP_WalkSlice(local->interface.ifTree, job->resumeIndex, local->peers.haCfg.IfEntrySliceNum, age, local);
-    return EndSlice(ret, "IfEntry", local->backup.NsrIfAgingCount, local);
+    return RSVP_WalkSlice(local->interface.ifTree, job->resumeIndex, local->peers.haCfg.IfEntrySliceNum, age, local);
+}
+
+uint32_t RSVP_BkgdProcSlaveIfAging(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+{
+    return EndSlice(RSVP_HA_SlaveAgingIfEntry(job, local), "IfEntry", local->backup.NsrIfAgingCount, local);
 }
 
 // Track-source peers
 
-static uint32_t AgeTrkSrcPeers(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_BkgdProcSlaveTrackDropSourceAging(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_NBR_KEY_S resume{job->resumeLocalAddr, job->resumeNbrAddr};
     const RSVP_TRKSRC_PEER_S *next = RSVP_HA_SlaveAgingTrkSrcPeer(&resume, local);
@@ -291,16 +315,17 @@ static uint32_t AgeTrkSrcPeers(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 // The job
 
 static constexpr uint32_t (*kKinds[])(RSVP_JOB_CB_S *, RSVP_LOCAL_DATA_S *) = {
-    RSVP_HA_SlaveAgingNodeIdNbr, RSVP_HA_SlaveAgingLsp,     RSVP_HA_SlaveAgingBypass, RSVP_HA_SlaveAgingNbr,
-    RSVP_HA_SlaveAgingSocket,    RSVP_HA_SlaveAgingIfEntry, AgeTrkSrcPeers,           RSVP_HA_SlaveAgingSocketPath,
+    RSVP_BkgdProcSlaveNodeIdNbrAging,       RSVP_BkgdProcSlaveLspAging,
+    RSVP_BkgdProcSlaveBypassAgind,          RSVP_BkgdProcSlaveNbrAging,
+    RSVP_BkgdProcSlaveSocketAging,          RSVP_BkgdProcSlaveIfAging,
+    RSVP_BkgdProcSlaveTrackDropSourceAging, RSVP_BkgdProcSlaveSocketPathAging,
 };
 
-uint32_t RSVP_BkgdProcSlaveAging(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+// After the last slice of a kind: the next one begins, or the copy is in its normal state again.
+uint32_t RSVP_IsBkgdProcSlaveAging(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({job, local}))
         return RSVP_BKGD_COMPLETE;
-    if (job->step < std::size(kKinds) && kKinds[job->step](job, local) == RSVP_BKGD_CONTINUE)
-        return RSVP_BKGD_CONTINUE;
     job->step++;
     job->resumeNbrAddr = job->resumeLocalAddr = job->resumeIndex = 0;
     if (job->step < std::size(kKinds))
@@ -309,6 +334,15 @@ uint32_t RSVP_BkgdProcSlaveAging(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
     local->peers.HaCommState = RSVP_HA_COMM_NORMAL;
     RSVP_HA_LogCommState(oldState, "NONE", local);
     return RSVP_BKGD_COMPLETE;
+}
+
+uint32_t RSVP_BkgdProcSlaveAging(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({job, local}))
+        return RSVP_BKGD_COMPLETE;
+    if (job->step < std::size(kKinds) && kKinds[job->step](job, local) == RSVP_BKGD_CONTINUE)
+        return RSVP_BKGD_CONTINUE;
+    return RSVP_IsBkgdProcSlaveAging(job, local);
 }
 
 static constexpr RSVP_JOB_DEF_S kAgingJob{.jobType = RSVP_JOBTYPE_SLOW_LOWER,

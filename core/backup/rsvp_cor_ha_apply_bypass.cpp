@@ -33,8 +33,7 @@ uint32_t RSVP_HA_CreateBypassTunnl(RSVP_HA_BYPASS_S *read, RSVP_LOCAL_DATA_S *lo
         return RSVP_ERR;
     const RSVP_SESSION_KEY_S &key = read->key;
     RSVP_TRACE(RSVP_DBG_EVENT,
-               "RSVP_HA: Slave Board Create Bypass Tunnel! [EgressAddr:0x%x, "
-               "TunnelId:%d, TunnelExtId:0x%x]\r\n",
+               "RSVP_HA: Slave Board Create Bypass Tunnel! [EgressAddr:0x%x, TunnelId:%d, TunnelExtId:0x%x]\r\n",
                key.destination, key.tunnelId, key.tunnelExtId);
     RSVP_BYPASS_TUNNEL_S *bypass = nullptr;
     if (RSVP_InitBypassTunnel(&key, &bypass, local) != RSVP_OK) {
@@ -45,17 +44,14 @@ uint32_t RSVP_HA_CreateBypassTunnl(RSVP_HA_BYPASS_S *read, RSVP_LOCAL_DATA_S *lo
     TakeFields(read, bypass);
     for (uint32_t ifIndex = 0; RSVP_HA_NextProtIf(*read, &ifIndex);)
         if (const uint32_t ret = RSVP_AddNewProtIfToBypass(ifIndex, bypass, local); ret != RSVP_OK) {
-            RSVP_TRACE(RSVP_DBG_EVENT,
-                       "Get or Create Protected IfInfo(Ifindex = %u) failed(ErrCode "
-                       "= %u).\r\n",
+            RSVP_TRACE(RSVP_DBG_EVENT, "Get or Create Protected IfInfo(Ifindex = %u) failed(ErrCode = %u).\r\n",
                        ifIndex, ret);
             return RSVP_ERR;
         }
     return RSVP_OK;
 }
 
-// What the master lists no more, it has unbound. LSPs that are still bound here
-// are about to be told so.
+// What the master lists no more, it has unbound. LSPs that are still bound here are about to be told so.
 static void DropUnusedInterfaces(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local)
 {
     for (RSVP_BYPASS_PROT_IF_INFO_S &node : bypass->protIfTree)
@@ -84,8 +80,7 @@ uint32_t RSVP_HA_UpdateBypassTunnl(RSVP_HA_BYPASS_S *read, RSVP_BYPASS_TUNNEL_S 
         return RSVP_ERR;
     const RSVP_SESSION_KEY_S &key = read->key;
     RSVP_TRACE(RSVP_DBG_EVENT,
-               "RSVP_HA: Slave Board Update Bypass Tunnel! [EgressAddr:0x%x, "
-               "TunnelId:%d, TunnelExtId:0x%x]\r\n",
+               "RSVP_HA: Slave Board Update Bypass Tunnel! [EgressAddr:0x%x, TunnelId:%d, TunnelExtId:0x%x]\r\n",
                key.destination, key.tunnelId, key.tunnelExtId);
     if (read->state == RSVP_BYPASS_DOWN) { // not refreshed: it ages unless it comes up again
         bypass->state = RSVP_BYPASS_DOWN;
@@ -98,8 +93,7 @@ uint32_t RSVP_HA_UpdateBypassTunnl(RSVP_HA_BYPASS_S *read, RSVP_BYPASS_TUNNEL_S 
     const uint32_t ret = UpdateInterfaces(read, bypass, local);
     if (ret != RSVP_OK)
         RSVP_TRACE(RSVP_DBG_EVENT,
-                   "Update Protected If of Bypass(dest addr:0x%x, tunnel id:%d) "
-                   "failed(ErrCode = %u).\r\n",
+                   "Update Protected If of Bypass(dest addr:0x%x, tunnel id:%d) failed(ErrCode = %u).\r\n",
                    key.destination, key.tunnelId, ret);
     return ret;
 }
@@ -112,11 +106,10 @@ uint32_t RSVP_HA_CreateOrUpdateBypassTunnl(RSVP_HA_BYPASS_S *read, RSVP_LOCAL_DA
         return RSVP_HA_UpdateBypassTunnl(read, bypass, local);
     if (read->state != RSVP_BYPASS_DOWN)
         return RSVP_HA_CreateBypassTunnl(read, local);
-    RSVP_TRACE(RSVP_DBG_FRR,
-               "New Bypass Tunnel Info(dest addr:0x%x, tunnel id:%d), but its "
-               "state is down, so no need to "
-               "process!\r\n",
-               read->key.destination, read->key.tunnelId);
+    RSVP_TRACE(
+        RSVP_DBG_FRR,
+        "New Bypass Tunnel Info(dest addr:0x%x, tunnel id:%d), but its state is down, so no need to process!\r\n",
+        read->key.destination, read->key.tunnelId);
     return RSVP_OK;
 }
 
@@ -135,8 +128,7 @@ uint32_t RSVP_HA_RcvRealBackupBypTunnlMsg(const RSVP_PEER_TLV_S &tlv, RSVP_LOCAL
     ret = RSVP_HA_CreateOrUpdateBypassTunnl(&read, local);
     if (ret != RSVP_OK)
         RSVP_TRACE(RSVP_DBG_EVENT,
-                   "RSVP_HA: Slave Board create or update bypass tunnel(dest "
-                   "addr:0x%x, tunnel id:%d) Failed.",
+                   "RSVP_HA: Slave Board create or update bypass tunnel(dest addr:0x%x, tunnel id:%d) Failed.",
                    read.key.destination, read.key.tunnelId);
     local->bypass.GlobalBypassSeqNoHigh = read.bindSeqHigh;
     local->bypass.GlobalBypassSeqNoLow = read.bindSeqLow;
@@ -153,10 +145,10 @@ uint32_t RSVP_HA_RcvRealBackupDelBypMsg(const RSVP_PEER_TLV_S &tlv, RSVP_LOCAL_D
     RSVP_HA_DecTlv_BypassDelete(&tlv, &key, local);
     RSVP_BYPASS_TUNNEL_S *bypass = RSVP_FindBypass(key, local);
     if (!bypass) {
-        RSVP_TRACE(RSVP_DBG_EVENT,
-                   "RSVP_HA: Slave Cannot find porper BypassTunnl(dest addr:0x%x, "
-                   "tunnel id:%d) when rcvRealBkp Del Byp.",
-                   key.destination, key.tunnelId);
+        RSVP_TRACE(
+            RSVP_DBG_EVENT,
+            "RSVP_HA: Slave Cannot find porper BypassTunnl(dest addr:0x%x, tunnel id:%d) when rcvRealBkp Del Byp.",
+            key.destination, key.tunnelId);
         return RSVP_ERR;
     }
     RSVP_RemoveBypassFromProtIfList(bypass, local);

@@ -17,8 +17,7 @@ static constexpr RSVP_SOURCE_S kSource{1218, "rsvp_cor_ha_apply_if"};
 
 // Addresses
 
-// Packets that are signed from here on have higher numbers than any that the
-// master can have sent.
+// Packets that are signed from here on have higher numbers than any that the master can have sent.
 static void TakeSeqNum(RSVP_ADDR_S *addr, uint32_t seqHigh, const uint8_t (&keyId)[6])
 {
     addr->authSeqHigh = seqHigh + 1;
@@ -164,9 +163,7 @@ uint32_t RSVP_HA_UpdateIfEntry(const RSVP_HA_IFENTRY_S &read, RSVP_LOCAL_DATA_S 
         return RSVP_ERR;
     const uint32_t ret = TakeFields(ifEntry, read, local);
     const bool isDone = ret == RSVP_OK || ret == RSVP_EXISTS;
-    RSVP_TRACE(RSVP_DBG_EVENT,
-               "RSVP_HA: Real backup ifentry (IfIndex=%u) in local %s, return "
-               "(RetCode=%u).",
+    RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_HA: Real backup ifentry (IfIndex=%u) in local %s, return (RetCode=%u).",
                read.IfIndex, isDone ? "success" : "failed", ret);
     return isDone ? uint32_t{RSVP_OK} : ret;
 }

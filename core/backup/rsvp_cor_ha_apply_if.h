@@ -1,6 +1,5 @@
-// On the standby: interfaces and local addresses as the master has them.
-// Ordinary interfaces come with this copy's own configuration; the master only
-// tells their state. TE links are made here.
+// On the standby: interfaces and local addresses as the master has them. Ordinary interfaces come with this copy's own
+// configuration; the master only tells their state. TE links are made here.
 #pragma once
 #include "include/rsvp_fwd.h"
 

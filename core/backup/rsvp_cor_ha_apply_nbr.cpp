@@ -64,8 +64,7 @@ uint32_t RSVP_HA_UpdateGrInfo(RSVP_NBR_GR_INFO_S *gr, const RSVP_HA_NBR_S &read,
 
 // Signed packets
 
-// The master tells only of each new high word, so numbers of the last one may
-// still come.
+// The master tells only of each new high word, so numbers of the last one may still come.
 static void RestartWindows(RSVP_RECV_AUTH_S *auth, uint32_t seqHigh, RSVP_LOCAL_DATA_S *local)
 {
     if (seqHigh == 0)
@@ -92,9 +91,7 @@ uint32_t RSVP_HA_UpdateRecvAuthInfo(RSVP_NBR_S *nbr, const RSVP_HA_NBR_S &read, 
     const RSVP_CFG_AUTH_S anySize{}; // the first packet brings the configured one
     for (RSVP_AUTH_WINDOW_S **window : {&nbr->recvAuth->raWindow, &nbr->recvAuth->nraWindow})
         if (RSVP_ResizeAuthWindow(window, &anySize, local) != RSVP_OK) {
-            RSVP_TRACE(RSVP_DBG_ERROR,
-                       "RSVP_AUTH: Create Message Windows(LocalAddr=0x%x, "
-                       "NbrAddr=0x%x) failed.",
+            RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_AUTH: Create Message Windows(LocalAddr=0x%x, NbrAddr=0x%x) failed.",
                        nbr->key.localAddr, nbr->key.nbrAddr);
             return RSVP_NO_MEMORY;
         }
@@ -162,9 +159,7 @@ uint32_t RSVP_HA_RcvRealBackUpNbrMsg(const RSVP_PEER_TLV_S &tlv, RSVP_LOCAL_DATA
     uint32_t ret = RSVP_HA_DecTlvRsvpHaiBackupNh(&tlv, &nbr, local);
     if (ret != RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_ERROR,
-                   "[RSVP_HA]: Failed to decode realbackup message fot updating "
-                   "neighbour(ErrCode = %u).",
-                   ret);
+                   "[RSVP_HA]: Failed to decode realbackup message fot updating neighbour(ErrCode = %u).", ret);
         RSVP_CountUp(local->backup.slaveCnt.decodeFail);
         return ret;
     }
@@ -222,9 +217,7 @@ uint32_t RSVP_HA_RcvRealBackupDelNbrMsg(const RSVP_PEER_TLV_S &tlv, RSVP_LOCAL_D
     RSVP_NBR_KEY_S key{};
     const uint32_t ret = RSVP_HA_DecTlv_BackupDelNbr(&tlv, &key, local);
     if (ret != RSVP_OK) {
-        RSVP_TRACE(RSVP_DBG_ERROR,
-                   "[RSVP_HA]: Failed to decode realbackup message for deleting "
-                   "nbr(ErrCode = %u).",
+        RSVP_TRACE(RSVP_DBG_ERROR, "[RSVP_HA]: Failed to decode realbackup message for deleting nbr(ErrCode = %u).",
                    ret);
         RSVP_CountUp(local->backup.slaveCnt.decodeFail);
         return ret;

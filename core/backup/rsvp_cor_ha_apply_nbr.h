@@ -1,6 +1,5 @@
-// On the standby: the neighbours that the master has, with the state of their
-// Hello sessions, of their restarts and of their signed packets. A new master
-// goes on from there, and the neighbours see no restart.
+// On the standby: the neighbours that the master has, with the state of their Hello sessions, of their restarts and of
+// their signed packets. A new master goes on from there, and the neighbours see no restart.
 #pragma once
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_tree.h"
@@ -12,8 +11,7 @@ struct RSVP_PEER_TLV_S;
 uint32_t RSVP_HA_RcvRealBackUpNbrMsg(const RSVP_PEER_TLV_S &tlv, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_RcvRealBackupDelNbrMsg(const RSVP_PEER_TLV_S &tlv, RSVP_LOCAL_DATA_S *local);
 
-// What names an interface is a neighbour there. What does not is known by its
-// node identifier, towards the LSR-ID.
+// What names an interface is a neighbour there. What does not is known by its node identifier, towards the LSR-ID.
 uint32_t RSVP_HA_UpdateNbr(const RSVP_HA_NBR_S &read, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_ProcUpdateIfNbr(const RSVP_HA_NBR_S &read, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_ProcUpdateNodeIdNbr(const RSVP_HA_NBR_S &read, RSVP_LOCAL_DATA_S *local);

@@ -9,8 +9,7 @@
 
 static constexpr RSVP_SOURCE_S kSource{1068, "rsvp_cor_ha_apply_sock"};
 
-// The socket of a local address, or the global one. Null when there is no such
-// address.
+// The socket of a local address, or the global one. Null when there is no such address.
 static RSVP_SOCKET_CB_S *FindSocket(uint32_t address, RSVP_LOCAL_DATA_S *local)
 {
     if (address == 0 || address == RSVP_GLOBAL_SOCKET_ADDR)
@@ -41,8 +40,7 @@ uint32_t RSVP_HA_RcvRealBackupSocketMsg(const RSVP_PEER_TLV_S &tlv, RSVP_LOCAL_D
     return RSVP_OK;
 }
 
-// Reads the path. Null, and a result, when it cannot be read or has no socket
-// here.
+// Reads the path. Null, and a result, when it cannot be read or has no socket here.
 static RSVP_SOCKET_CB_S *ReadPath(const RSVP_PEER_TLV_S &tlv, RSVP_SOCK_PATH_BACKUP_S *path, uint32_t *result,
                                   RSVP_LOCAL_DATA_S *local)
 {

@@ -1,5 +1,4 @@
-// On the standby: the sockets that the master has, which this copy attaches to,
-// and the paths that they have.
+// On the standby: the sockets that the master has, which this copy attaches to, and the paths that they have.
 #pragma once
 #include "include/rsvp_fwd.h"
 

@@ -28,9 +28,20 @@ static bool IsInStep(const StandIn &peer)
     return peer.IsRegistered() && !peer.IsScripted() && peer.GetComponent().IsAlive();
 }
 
+static void InspectStandby(Component *copy, std::vector<std::string> &faults)
+{
+    if (!copy || !copy->IsAlive() || !copy->Local() || copy->Local()->RsvpWorkMode != RSVP_ROLE_SLAVE)
+        return;
+    const Component::Scope scope(*copy);
+    if (const std::string broken = CheckModel(copy->Local()); !broken.empty())
+        faults.push_back("standby: " + broken);
+}
+
 static std::vector<std::string> Inspect(LabRouter &router)
 {
     std::vector<std::string> faults;
+    for (Component *copy : router.Copies())
+        InspectStandby(copy, faults);
     std::set<Lsp> lsps;
     std::set<uint32_t> subscribed;
     for (const LabInstance &instance : router.instances) {
