@@ -2,8 +2,11 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
+struct RSVP_HOP_S;
 struct RSVP_PSB_SIDE_S;
 
+// Whether the tunnel manager has asked for it. A packet to the LSR-ID comes by no interface either, but names a hop.
+bool RSVP_IsFromTem(const RSVP_COMM_MSG_S *msg, const RSVP_HOP_S &hop);
 // Reports a PSB that is missing or lacks its LSP node or session.
 bool RSVP_IsInSession(const RSVP_PSB_S *psb);
 // Takes the PSB's S2L sub-LSP out of the messages that wait in its session's queue.

@@ -14,6 +14,7 @@
 #include "core/interface/rsvp_cor_loopback.h"
 #include "core/lsp/rsvp_cor_act_route.h"
 #include "core/lsp/rsvp_cor_act_tc.h"
+#include "core/lsp/rsvp_cor_lsp.h"
 #include "core/lsp/rsvp_cor_lsp_frr.h"
 #include "core/path/rsvp_cor_path_detour.h"
 #include "core/path/rsvp_cor_path_ero.h"
@@ -52,7 +53,7 @@ bool RSVP_IsPlrPath(const RSVP_COMM_MSG_S *msg, const RSVP_LSP_NODE_S *lsp)
 bool RSVP_IsPathFromUpstream(const RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb)
 {
     if (RSVP_IsIngress(psb))
-        return msg->inIfIndex == RSVP_NONE;
+        return RSVP_IsFromTem(msg, msg->path.hop);
     const RSVP_PSB_SIDE_S up = RSVP_UpstreamSide(psb);
     return msg->path.hop.address == up.nbrKey.nbrAddr && (RSVP_IsGmpls(psb) || msg->inIfIndex == up.ifIndex);
 }

@@ -19,6 +19,7 @@
 #include "core/detour/rsvp_cor_detour_tear.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_act_tc.h"
+#include "core/lsp/rsvp_cor_lsp.h"
 #include "core/maintain/rsvp_cor_msg.h"
 #include "core/path/rsvp_cor_path_obj.h"
 #include "core/path/rsvp_cor_ptear_diag.h"
@@ -204,11 +205,15 @@ static bool AcceptFromPlr(const RSVP_PATHTEAR_PART_S &tear, RSVP_PSB_S *psb, RSV
     return false;
 }
 
-// Neither the tunnel manager, which names no interface, nor the LSP's previous hop. A GMPLS neighbour is not known by
-// the address in its RSVP_HOP alone.
+// Neither the tunnel manager nor the LSP's previous hop, of which an ingress has none. A GMPLS neighbour is not known
+// by the address in its RSVP_HOP alone.
 static bool IsFromStranger(const RSVP_COMM_MSG_S *received, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_IsGmpls(psb) || received->inIfIndex == RSVP_NONE)
+    if (RSVP_IsFromTem(received, received->pathTear.hop))
+        return false;
+    if (RSVP_IsIngress(psb))
+        return true;
+    if (RSVP_IsGmpls(psb))
         return false;
     const RSVP_PSB_NBR_NODE_S *mainNode = RSVP_GetPsbMainUpStreamNbrNode(psb, local);
     return mainNode && mainNode->nbrKey.nbrAddr != received->pathTear.hop.address;
@@ -253,7 +258,8 @@ uint32_t RSVP_CoreProcS2LPathTearMsg(const RSVP_COMM_MSG_S *received, RSVP_SESSI
     if (!psb) {
         RSVP_TRACE(RSVP_DBG_PATHTEAR, "can't find the psb ,discard pathtear msg." TEAR_FMT ", subgrp-id:0x%x]!\r\n",
                    TEAR_ARGS(tear), sender.subGroupId);
-        RSVP_WithdrawQueuedLsp(session, lsp->lspId, &key, sender.sender, received->inIfIndex != RSVP_NONE, local);
+        RSVP_WithdrawQueuedLsp(session, lsp->lspId, &key, sender.sender,
+                               !RSVP_IsFromTem(received, received->pathTear.hop), local);
         RSVP_CountUp(local->path.tearWithoutPsb);
         return RSVP_OK;
     }

@@ -12,6 +12,7 @@
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
 #include "core/config/rsvp_cor_dste.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
+#include "core/lsp/rsvp_cor_lsp.h"
 #include "core/path/rsvp_cor_path.h"
 #include "core/path/rsvp_cor_path_psb.h"
 #include "core/path/rsvp_cor_path_update.h"
@@ -343,7 +344,8 @@ static void WithdrawQueuedMsgs(const RSVP_COMM_MSG_S *msg, RSVP_SESSIONENTRY_S *
     const RSVP_SENDER_TEMPLATE_KEY_S &sender = msg->pathTear.senderTemplate;
     for (const RSVP_S2L_DESC_NODE_S &s2l : msg->pathTear.s2lList) {
         const RSVP_S2L_SUB_LSP_KEY_S key = RSVP_SubLspKey(sender, s2l.destination);
-        RSVP_WithdrawQueuedLsp(session, sender.lspId, &key, sender.sender, msg->inIfIndex != RSVP_NONE, local);
+        RSVP_WithdrawQueuedLsp(session, sender.lspId, &key, sender.sender, !RSVP_IsFromTem(msg, msg->pathTear.hop),
+                               local);
     }
 }
 

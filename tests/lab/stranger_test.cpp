@@ -186,6 +186,20 @@ TEST(StrangersPath, NeitherRoutesAnLspAnewAtItsIngressNorFailsIt)
     }
 }
 
+TEST(StrangersPathTear, EndsNoLspAtItsIngress)
+{
+    for (const char *destination :
+         {"4.4.4.4", "10.0.8.1", "1.1.1.1"}) { // the last as the tunnel manager's: without link
+        SCOPED_TRACE(destination);
+        Network net;
+        const Lsp lsp = net.Signal({.to = "D", .via = "B-C"});
+        WirePacket tear = net.ab.Last("A", RSVP_MSG_PATH).Type(RSVP_MSG_PATHTEAR).Set(kHopOfEToA);
+        net.Inject("E", "A", tear.Between("1.1.1.1", destination).Alert(destination[0] == '4'));
+        EXPECT_EQ(net.Routers(lsp), "ABCD");
+        EXPECT_TRUE(net.ingress.IsUp(lsp));
+    }
+}
+
 // E says to be C.
 TEST(NeighboursAddress, EndsNoLspWhenItIsUsedOnAnotherLink)
 {

@@ -101,6 +101,15 @@ WirePacket &WirePacket::Ttls(uint8_t ipTtl, uint8_t sendTtl)
     return *this;
 }
 
+WirePacket &WirePacket::Alert(bool isOn)
+{
+    ipHead.resize(20);
+    if (isOn)
+        AppendBe32(ipHead, 0x94040000);
+    ipHead[0] = static_cast<uint8_t>(0x40 + ipHead.size() / 4);
+    return *this;
+}
+
 Bytes WirePacket::Build() const
 {
     Bytes message = head;

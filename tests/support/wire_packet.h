@@ -29,6 +29,8 @@ class WirePacket
     WirePacket &Type(uint8_t msgType);
     WirePacket &Between(std::string_view source, std::string_view destination);
     WirePacket &Ttls(uint8_t ipTtl, uint8_t sendTtl);
+    WirePacket &Alert(bool isOn); // the Router Alert option, in place of all others
+    std::vector<Bytes> &All() { return objects; }
     Bytes Build() const; // with lengths and checksums
 
   private:
