@@ -4,14 +4,16 @@
 #include <bit>
 
 #include "include/rsvp_local.h"
+#include "lab/packet_text.h"
 #include "lab/te_link.h"
 #include "platform/host.h"
+#include "tests/random/other_make.h"
 #include "tests/random/verdict.h"
 #include "tests/support/takeover.h"
 
 using namespace std::chrono_literals;
 
-static constexpr const char *kMap = "A-B-C-D-E-F-A G-A G-B G-D G-E B-F";
+static constexpr const char *kMap = "A-B-C-D-E-F-A G-A G-B G-D G-E B-F S-B";
 
 // clang-format off
 const RandomNetwork::Choice RandomNetwork::kKinds[] = {
@@ -46,6 +48,8 @@ const RandomNetwork::Choice RandomNetwork::kEvents[] = {
     {"verify",     1, &RandomNetwork::Verify},
     {"takeover",   2, &RandomNetwork::TakeOver},
     {"standby",    1, &RandomNetwork::RestartStandby},
+    {"config",     3, &RandomNetwork::ChangeRecord},
+    {"interface",  2, &RandomNetwork::ChangeInterface},
 };
 // clang-format on
 
@@ -114,7 +118,7 @@ std::vector<RandomNetwork::Way> RandomNetwork::WaysFrom(LabRouter &root, const s
             for (const auto &out : way.back()->sim.node.interfaces) {
                 Interface *in = out->link && out->IsUp() ? out->link->Receiver(*out, 0) : nullptr;
                 const auto endsThere = [in](const Way &each) { return &each.back()->sim.node == in->node; };
-                if (in && std::ranges::none_of(ways, endsThere) && (!mayUse || mayUse({out.get(), in})))
+                if (in && in->IsUp() && std::ranges::none_of(ways, endsThere) && (!mayUse || mayUse({out.get(), in})))
                     longer.emplace_back(way).push_back(&lab[in->node->name]);
             }
         }
@@ -133,7 +137,7 @@ std::optional<RandomNetwork::Way> RandomNetwork::AnyWay(LabRouter &from, uint32_
     return std::nullopt;
 }
 
-static std::string Names(std::span<LabRouter *const> routers)
+std::string RandomNetwork::Names(std::span<LabRouter *const> routers)
 {
     std::string names;
     for (const LabRouter *router : routers)
@@ -141,12 +145,7 @@ static std::string Names(std::span<LabRouter *const> routers)
     return names;
 }
 
-static std::string Via(std::span<LabRouter *const> way)
-{
-    return Names(way.subspan(1, way.size() - 2));
-}
-
-static std::string NameOf(const Link &link)
+std::string RandomNetwork::NameOf(const Link &link)
 {
     return link.Ends()[0]->node->name + "-" + link.Ends()[1]->node->name;
 }
@@ -197,13 +196,24 @@ void RandomNetwork::ConfigureLinks(LabRouter &router, bool hasHello)
 
 void RandomNetwork::ChooseKeys()
 {
-    const bool hasHandshake = OneIn(2);
+    const bool hasHandshake = OneIn(2) || hasStranger;
     for (const auto &link : lab.world.network.Links()) {
-        if (OneIn(3))
+        if (hasStranger ? link == lab.world.network.Links().back() : OneIn(3))
             continue;
         const std::string key = OneIn(2) ? "common" : NameOf(*link);
         keys[link.get()] = {.key = key, .handshake = hasHandshake, .windowSize = 32};
         Tell("link " + NameOf(*link) + " has the key " + key + (hasHandshake ? " with handshake" : ""));
+    }
+}
+
+// A link with a key is left as it is.
+void RandomNetwork::ChooseMakes()
+{
+    for (const auto &link : lab.world.network.Links()) {
+        if (OneIn(2) || !keys[link.get()].key.empty())
+            continue;
+        makes[link.get()] = static_cast<uint32_t>(random()) & kAllHabits;
+        Tell("link " + NameOf(*link) + " has other makes: " + HabitNames(makes[link.get()]));
     }
 }
 
@@ -213,8 +223,13 @@ void RandomNetwork::Configure()
     GlobalConfig global = AnyConfig();
     const bool isMixed = Has("mixed", 3);
     const bool movesRepaired = OneIn(2);
-    if (Has("keys", 3))
+    hasCrowd = Has("crowd", 3);
+    hasStranger = Has("stranger", 5);
+    if (Has("keys", 3) || hasStranger)
         ChooseKeys();
+    if (Has("makes", 3))
+        ChooseMakes();
+    lab.world.network.Links().back()->Down(); // the stranger's
     for (const auto &router : lab.Routers()) {
         const TeSiteConfig site{.autoFrr = AnyOf(kAutoFrr), .p2mpAutoFrr = OneIn(2)};
         const bool hasCspf = !OneIn(4);
@@ -237,6 +252,7 @@ void RandomNetwork::Configure()
     lab.Start();
     EnableTrees(lab);
     AddTeLinks(lab);
+    NoteRecords();
 }
 
 // Most routers tell the ingress of an LSP why it has failed.
@@ -257,6 +273,9 @@ void RandomNetwork::Listen()
     lab.world.network.Tap([this](const PacketEvent &packet) {
         const std::string_view bytes(reinterpret_cast<const char *>(packet.bytes.data()), packet.bytes.size());
         fingerprint = fingerprint * 31 + std::hash<std::string_view>{}(bytes) + uint64_t(packet.time.count());
+        if (hasStranger && fingerprint % 500 == 0 &&
+            PacketText(packet.bytes).find("sender") == std::string::npos) // no PLR's
+            overheard.emplace_back(packet.bytes.begin(), packet.bytes.end());
     });
     for (const auto &router : lab.Routers())
         router->tem.OnSend([this](const Bytes &message) { NoteRoutes(message); });
@@ -286,17 +305,29 @@ bool RandomNetwork::PassesBackup(const uint8_t *message)
 
 PacketFate RandomNetwork::Fate(Link &link, const PacketEvent &packet)
 {
+    if (const auto make = makes.find(&link); make != makes.end() && !isAsItIs) {
+        if (std::optional<Bytes> other = InOtherMake(packet, make->second)) {
+            Resend(packet.from, packet.to, std::move(*other));
+            return kDrop;
+        }
+    }
     const Weather &now = weather[&link];
     const auto meets = [this](uint32_t percent) { return percent != 0 && fates() % 100 < percent; };
     const auto anyDelay = [this] { return Loop::Time(fates() % (fates() % 4 == 0 ? 3'000'000 : 20'000)); };
     if (now.isSilent || meets(now.lost))
         return kDrop;
     if (meets(now.doubled) && !packet.isTunnelled)
-        lab.world.loop.After(anyDelay(), [this, &from = packet.from, &to = packet.to,
-                                          copy = Bytes(packet.bytes.begin(), packet.bytes.end())] {
-            lab.Inject(from.node->name, to.node->name, copy);
-        });
+        lab.world.loop.After(anyDelay(),
+                             [this, &from = packet.from, &to = packet.to,
+                              copy = Bytes(packet.bytes.begin(), packet.bytes.end())] { Resend(from, to, copy); });
     return {.later = meets(now.late) ? anyDelay() : 0us};
+}
+
+void RandomNetwork::Resend(const Interface &from, const Interface &to, Bytes bytes)
+{
+    isAsItIs = true;
+    lab.Inject(from.node->name, to.node->name, std::move(bytes));
+    isAsItIs = false;
 }
 
 void RandomNetwork::Until(Loop::Time time, std::function<void()> mend)
@@ -424,6 +455,9 @@ std::string RandomNetwork::Run()
         Tell("judged");
         if (!faults.empty())
             return "spell " + std::to_string(spell) + ":\n" + faults;
+        faults = Strike();
+        if (!faults.empty())
+            return "after spell " + std::to_string(spell) + ":\n" + faults;
         EndOutage();
     }
     DeleteEverything();

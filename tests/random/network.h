@@ -1,16 +1,22 @@
 // Seven routers whose configuration, LSPs and troubles all follow from one seed. Rough spells, in which packets are
-// lost, links flap, peers restart and LSPs come and go, take turns with quiet ones, after which all must be well
-// (verdict.h). The routers A to F form a ring with a chord from B to F; G is linked to A, B, D and E.
+// lost, links flap, peers restart, configurations change and LSPs come and go, take turns with quiet ones, after which
+// all must be well (verdict.h). Then one thing alone happens, which may cost nobody but those whom it hits.
+//
+// The routers A to F form a ring with a chord from B to F; G is linked to A, B, D and E. In some seeds neighbours on
+// some links are of other makes (other_make.h), and in some every link has a key, but for that of a stranger who
+// attacks B.
 #pragma once
 #include <cstdio>
 #include <random>
 #include <set>
+#include <span>
 #include <string>
 #include <vector>
 
 #include "lab/configure.h"
 #include "lab/lab.h"
 #include "tests/random/story.h"
+#include "tests/support/wire_packet.h"
 
 struct RandomSetup {
     uint64_t seed = 1;
@@ -32,6 +38,9 @@ class RandomNetwork
 
   private:
     using Way = std::vector<LabRouter *>; // from the ingress on
+    static std::string Names(std::span<LabRouter *const> routers);
+    static std::string Via(std::span<LabRouter *const> way) { return Names(way.subspan(1, way.size() - 2)); }
+    static std::string NameOf(const Link &link);
     struct Tunnel {
         LabRouter *ingress;
         Lsp first; // make-before-break counts the LSP ID up
@@ -51,8 +60,8 @@ class RandomNetwork
     bool OneIn(size_t count) { return Below(count) == 0; }
     auto &AnyOf(auto &range) { return *std::next(std::begin(range), Below(std::size(range))); }
     Loop::Time AnyTime(Loop::Time most); // each order of magnitude from a millisecond on is as likely
-    LabRouter &AnyRouter() { return *AnyOf(lab.Routers()); }
-    Link &AnyLink() { return *AnyOf(lab.world.network.Links()); }
+    LabRouter &AnyRouter() { return *lab.Routers()[Below(lab.Routers().size() - 1)]; } // the last is the stranger
+    Link &AnyLink() { return *lab.world.network.Links()[Below(lab.world.network.Links().size() - 1)]; }
     std::vector<Way> WaysFrom(LabRouter &root, const std::function<bool(const Hop &)> &mayUse = {});
     std::optional<Way> AnyWay(LabRouter &from, uint32_t to, const std::function<bool(const Hop &)> &mayUse = {});
     std::vector<const Choice *> Allowed(std::span<const Choice> choices);
@@ -64,10 +73,14 @@ class RandomNetwork
     void ConfigureLinks(LabRouter &router, bool hasHello);
     void ChooseKeys();
     void Diagnose();
+    void ChooseMakes();
+    void NoteRecords();
+    ConfigRecord OtherThan(const ConfigRecord &record);
     void Listen();
     void Tell(const std::string &text) const { story.Tell(text); }
     bool PassesBackup(const uint8_t *message);
     PacketFate Fate(Link &link, const PacketEvent &packet);
+    void Resend(const Interface &from, const Interface &to, Bytes bytes); // as it is
     void Calm();
     void Raise(Link &link);
     void EndOutage();
@@ -111,6 +124,15 @@ class RandomNetwork
     void Verify();
     void TakeOver();
     void RestartStandby();
+    void ChangeRecord();
+    void ChangeInterface();
+
+    // What happens alone
+    std::string Strike();
+    std::map<Lsp, std::string> Bystanders();
+    std::string StrikeCrowd();
+    std::string Attack();
+    WirePacket AnyAttack();
 
     struct Weather { // of a link; percent of its packets
         uint32_t lost;
@@ -129,8 +151,12 @@ class RandomNetwork
     std::map<Lsp, std::set<uint32_t>> routes; // the addresses in the ERO of each LSP that is no tree
     std::map<const Link *, KeyConfig> keys;
     std::map<const Link *, Weather> weather;
-    std::map<size_t, std::function<void()>> mends; // by number
-    std::set<const void *> troubled;               // peers and routers that are away
+    std::map<const Link *, uint32_t> makes;                    // the habits of both ends
+    bool isAsItIs = false;                                     // the packet that is being sent
+    std::vector<std::pair<LabRouter *, ConfigRecord>> records; // of the configuration, as they should be
+    std::vector<Bytes> overheard;                              // one packet of many, for the stranger
+    std::map<size_t, std::function<void()>> mends;             // by number
+    std::set<const void *> troubled;                           // peers and routers that are away
     size_t lastMend = 0;
     uint16_t lastTunnel = 0;
     uint64_t fingerprint = 0;
@@ -138,6 +164,8 @@ class RandomNetwork
     bool isCalm = true;                       // nothing new happens
     Link *cut = nullptr;                      // down until the quiet spell is over
     const std::vector<std::string> instances; // further ones; see LabSetup
+    bool hasCrowd = false;                    // now and then, of some thousand LSPs
+    bool hasStranger = false;
     Story story;
     Lab lab; // last: its end runs the clock
 };

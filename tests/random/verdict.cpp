@@ -21,10 +21,18 @@ using namespace std::chrono_literals;
 static constexpr Loop::Time kLongestHealing = 30min; // lost tears cost a lifetime at each hop
 static constexpr Loop::Time kSetupLimit = 10min;
 
+LspWays WaysOfAll(Lab &lab)
+{
+    LspWays traces;
+    for (const auto &router : lab.Routers())
+        for (const Lsp &lsp : router->tem.WantedLsps())
+            if (!lsp.isTree || !router->tem.LeavesOf(lsp).empty())
+                traces[lsp] = lab.Trace(lsp);
+    return traces;
+}
+
 namespace
 {
-using Traces = std::map<Lsp, std::string>; // of the wanted LSPs
-
 std::string Line(const LabRouter &router, const std::string &text)
 {
     return router.Name() + ": " + text + "\n";
@@ -33,16 +41,6 @@ std::string Line(const LabRouter &router, const std::string &text)
 bool IsOnTrace(const LabRouter &router, const std::string &trace)
 {
     return trace.starts_with(router.Name()) || trace.find("> " + router.Name()) != std::string::npos;
-}
-
-Traces TraceAll(Lab &lab)
-{
-    Traces traces;
-    for (const auto &router : lab.Routers())
-        for (const Lsp &lsp : router->tem.WantedLsps())
-            if (!lsp.isTree || !router->tem.LeavesOf(lsp).empty())
-                traces[lsp] = lab.Trace(lsp);
-    return traces;
 }
 
 // The packets of a tree are delivered at its leaves, and nowhere else.
@@ -54,7 +52,7 @@ bool ReachesItsLeaves(Lab &lab, const Lsp &tree, const std::set<uint32_t> &leave
     });
 }
 
-std::string LspsThatAreDown(Lab &lab, const Traces &traces)
+std::string LspsThatAreDown(Lab &lab, const LspWays &traces)
 {
     std::string faults;
     for (const auto &[lsp, trace] : traces) {
@@ -71,7 +69,7 @@ std::string LspsThatAreDown(Lab &lab, const Traces &traces)
     return faults;
 }
 
-std::string BackupsThatLeadNowhere(Lab &lab, LabRouter &plr, const Traces &traces)
+std::string BackupsThatLeadNowhere(Lab &lab, LabRouter &plr, const LspWays &traces)
 {
     std::string faults;
     for (const auto &[lsp, trace] : traces)
@@ -92,7 +90,7 @@ std::set<uint16_t> ForeignLspsOf(const RSVP_SESSIONENTRY_S &session, uint32_t pi
     return ids;
 }
 
-std::string StateWithoutOwner(const LabRouter &router, const Traces &traces)
+std::string StateWithoutOwner(const LabRouter &router, const LspWays &traces)
 {
     std::string faults;
     const auto check = [&](const char *what, const Lsp &lsp, bool mayBeDetour = false) {
@@ -187,7 +185,7 @@ std::string DifferencesOfCopies(LabRouter &router)
 
 std::string Faults(Lab &lab)
 {
-    const Traces traces = TraceAll(lab);
+    const LspWays traces = WaysOfAll(lab);
     std::string faults = LspsThatAreDown(lab, traces);
     for (const auto &router : lab.Routers())
         faults += StateWithoutOwner(*router, traces) + BackupsThatLeadNowhere(lab, *router, traces);
@@ -249,6 +247,17 @@ std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::funct
     for (const auto &router : lab.Routers())
         faults += DifferencesOfCopies(*router);
     return faults + BrokenRules(lab);
+}
+
+std::string FaultsOfBystanders(Lab &lab, const LspWays &bystanders, Loop::Time duration)
+{
+    for (const Loop::Time end = lab.world.loop.Now() + duration; lab.world.loop.Now() < end;) {
+        lab.RunFor(500ms);
+        for (const auto &[lsp, way] : bystanders)
+            if (const std::string now = lab.Trace(lsp); now != way)
+                return lsp.Text() + " had nothing to do with it, but has left its way:\n  " + way + "\n  " + now + "\n";
+    }
+    return BrokenRules(lab);
 }
 
 std::string FaultsAtTheEnd(Lab &lab)

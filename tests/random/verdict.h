@@ -1,6 +1,7 @@
 // What must hold in a network, whatever has happened to it. Each function returns a line for each fault.
 #pragma once
 #include <functional>
+#include <map>
 #include <string>
 
 #include "lab/lab.h"
@@ -12,6 +13,11 @@ std::string BrokenRules(Lab &lab);
 // labels, and nothing is held for any other; and then it stays so, without an error or a tear, for longer than a
 // lifetime. 'operate' is called in each refresh period.
 std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::function<void()> &operate);
+
+// Runs the clock. None of these LSPs may leave its way meanwhile, not for a moment.
+using LspWays = std::map<Lsp, std::string>; // by their traces
+std::string FaultsOfBystanders(Lab &lab, const LspWays &bystanders, Loop::Time duration);
+LspWays WaysOfAll(Lab &lab); // of the wanted LSPs
 
 // Runs the clock after everything has been deleted: nothing is left.
 std::string FaultsAtTheEnd(Lab &lab);
