@@ -18,6 +18,7 @@
 #include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/hello/rsvp_cor_gr_path.h"
 #include "core/hello/rsvp_cor_hello.h"
+#include "core/lsp/rsvp_cor_lsp_frr.h"
 #include "core/reliable/rsvp_cor_auth_cfg.h"
 #include "core/reliable/rsvp_cor_auth_state.h"
 #include "core/reliable/rsvp_cor_reliable.h"
@@ -365,6 +366,12 @@ void RSVP_DeleteAllNbrSrvPriNode(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 }
 
 // The order matters: peers are told while the record still has its data, and nobody finds it by key any more.
+static void TellStandby(const RSVP_HA_BATCH_TASK_S &gone, RSVP_LOCAL_DATA_S *local)
+{
+    if (!RSVP_GetNbr(&gone.localAddr, &gone.nbrAddr, local)) // it has not returned meanwhile
+        RSVP_HA_RealBkpDelNbr(&gone.localAddr, &gone.nbrAddr, local);
+}
+
 uint32_t RSVP_DeleteNbr(RSVP_NBR_S **nbrRef, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({nbrRef, local}) || RSVP_AnyNull({*nbrRef}))
@@ -385,7 +392,8 @@ uint32_t RSVP_DeleteNbr(RSVP_NBR_S **nbrRef, RSVP_LOCAL_DATA_S *local)
 
     RSVP_BFD_OnDeleteNbr(nbr, local);
     RSVP_SetNbrSockInetSessOpt(nbr, RSVP_INET_SESS_DELETE, local);
-    RSVP_HA_RealBkpDelNbr(&key.localAddr, &key.nbrAddr, local);
+    // With the neighbour its copy would lose the LSPs that the standby does not know to be repaired yet.
+    RSVP_EndLossAfterRepairs({.localAddr = key.localAddr, .nbrAddr = key.nbrAddr}, TellStandby, local);
     RSVP_ReleaseSocketPathByNbr(nbr, local);
     RSVP_ReportNbrUpdateToRsvp0(nbr, RSVP_NBR_UPDATE_DELETE, local);
 

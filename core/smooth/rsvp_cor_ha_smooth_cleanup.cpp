@@ -9,6 +9,7 @@
 #include "basic/model/rsvp_bas_data_reason.h"
 #include "basic/model/rsvp_bas_tool.h"
 #include "basic/peers/rsvp_bas_cm.h"
+#include "core/detour/rsvp_cor_detour_loss.h"
 #include "core/hello/rsvp_cor_gr_job.h"
 #include "core/hello/rsvp_cor_gr_walk.h"
 #include "core/intake/rsvp_cor_cache.h"
@@ -22,9 +23,12 @@
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_time.h"
+#include "include/rsvp_type_cache.h"
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_instance.h"
+#include "include/rsvp_type_lsp.h"
 #include "include/rsvp_type_msg.h"
+#include "include/rsvp_type_session.h"
 #include "platform/log.h"
 #include "platform/text.h"
 #include "platform/timer.h"
@@ -313,6 +317,32 @@ static bool IsResvStale(const RSVP_PSB_S *psb, const RSVP_NBR_S *nbr, uint16_t v
     return false;
 }
 
+// The versions are those of the whole LSP. With one-to-one backup it has several hops on a side, which may even keep
+// each other alive; each lives by the messages from there.
+static bool HasReceiveCache(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node, bool isUpstream)
+{
+    const auto isFrom = [&](const RSVP_CACHE_S &cache) {
+        return cache.key.sender.lspId == psb->leafKey.lspId && cache.nbrAddr == node->nbrKey.nbrAddr &&
+               cache.localAddr == node->nbrKey.localAddr;
+    };
+    const auto isAnyFrom = [&](auto &caches) {
+        for (const RSVP_CACHE_S &cache : caches)
+            if (isFrom(cache))
+                return true;
+        return false;
+    };
+    const RSVP_SESSIONENTRY_S *session = psb->lsp->session;
+    return isUpstream ? isAnyFrom(session->pathRecvTree) : isAnyFrom(session->resvRecvTree);
+}
+
+static bool LoseStaleHop(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, bool isUpstream, RSVP_LOCAL_DATA_S *local)
+{
+    if (HasReceiveCache(psb, node, isUpstream))
+        return false;
+    (isUpstream ? RSVP_ProUpStreamNbrDelete : RSVP_ProDownStreamNbrDelete)(nullptr, &psb, node, local);
+    return true;
+}
+
 struct SIDE_S {
     uint32_t phase;
     bool (*isStale)(const RSVP_PSB_S *psb, const RSVP_NBR_S *nbr, uint16_t version, RSVP_LOCAL_DATA_S *local);
@@ -364,9 +394,12 @@ static uint32_t CleanUp(const SIDE_S &side, RSVP_JOB_CB_S *job, RSVP_NBR_S *nbr,
                         RSVP_DI_PARTNER_STAT_S *statistics, uint32_t *count, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_S2L_LEAF_KEY_S last{};
+    const bool isOwn = instance->pid == local->RsvpPid; // the caches are here
     RSVP_PSB_BUDGET_S budget{.limit = local->peers.haCfg.DiCleanUpSliceNum};
     const uint32_t ret = RSVP_WalkNbrPsbs(nbr->*side.psbTree, job->resumePsb, budget, local,
-                                          [&](RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *) {
+                                          [&](RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node) {
+                                              if (isOwn && RSVP_IsDetourMatter(psb, node))
+                                                  return LoseStaleHop(psb, node, side.phase == kPathState, local);
                                               if (!side.isStale(psb, nbr, instance->passive.version, local))
                                                   return false;
                                               last = psb->leafKey;

@@ -18,7 +18,8 @@ void RSVP_RefreshDiCheanUpTimer(uint32_t refreshMs, TimerId timer, RSVP_LOCAL_DA
 void RSVP_RefreshUpNbrDiCheanUpTimer(const RSVP_PSB_S *psb, const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
 void RSVP_RefreshDownNbrDiCheanUpTimer(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local); // for its next hop
 
-// The job: LSPs that come from the neighbour, then those that go to it.
+// The job: LSPs that come from the neighbour, then those that go to it. Of an LSP with one-to-one backup only the hop
+// goes that is stale.
 uint32_t RSVP_HA_CreateRsvpDiCleanUpJob(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 const RSVP_PSB_NBR_NODE_S *RSVP_HA_SetRsvpDiCleanUpJobType(const RSVP_NBR_S *nbr, RSVP_JOB_CB_S *job,
                                                            RSVP_LOCAL_DATA_S *local);
