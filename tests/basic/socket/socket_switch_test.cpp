@@ -1,8 +1,8 @@
 // Sockets of master and standby.
 #include "basic/socket/rsvp_bas_socket_switch.h"
 
+#include "basic/backup/rsvp_bas_mmgr_hai.h"
 #include "basic/interface/rsvp_bas_data_if.h"
-#include "basic/peers/rsvp_bas_mmgr.h"
 #include "basic/socket/rsvp_bas_socket.h"
 #include "core/peers/rsvp_cor_ha_role.h"
 #include "include/rsvp_job_kind.h"
@@ -16,13 +16,6 @@ using namespace std::chrono_literals;
 
 namespace
 {
-struct CloseEntry { // of the backup channel
-    uint32_t kind;
-    uint32_t transNo;
-    uint32_t address;
-    uint32_t socketId;
-};
-
 // A notice or its acknowledgement.
 std::vector<uint8_t> CloseMsg(uint32_t transNo, uint32_t address, uint32_t socketId)
 {
@@ -41,41 +34,21 @@ std::vector<uint8_t> CloseMsg(uint32_t transNo, uint32_t address, uint32_t socke
 class MasterSockets : public SocketTest
 {
   protected:
-    // The channel to the standby, with a notice on it as the backup engine queues it.
-    void QueueNotice(uint32_t address, uint32_t socketId)
+    // As if a standby had its copy.
+    void Protect()
     {
-        const MmgrCallbacks calls{
-            .compare =
-                [](MmgrInst *, const void *x, const void *y) {
-                    const auto &left = *static_cast<const CloseEntry *>(x);
-                    const auto &right = *static_cast<const CloseEntry *>(y);
-                    return left.address == right.address && left.socketId == right.socketId ? 0
-                           : left.address < right.address                                   ? -1
-                                                                                            : 1;
-                },
-            .packMessage = [](MmgrInst *, uint32_t, void *, uint32_t, uint8_t *, uint32_t, uint16_t *,
-                              RSVP_LOCAL_DATA_S *) { return uint32_t{0}; },
-            .resend = [](MmgrInst *, uint32_t, void *, uint32_t *, RSVP_LOCAL_DATA_S *) { return uint32_t{0}; },
-            .sequenceType =
-                [](MmgrInst *, uint32_t, const uint32_t *, uint32_t *type, uint32_t *, RSVP_LOCAL_DATA_S *) {
-                    *type = 1;
-                    return uint32_t{0};
-                },
-        };
-        MmgrInst **inst = &local->backup.haiInst; // one that exists is kept
-        ASSERT_EQ(RSVP_CreateChannel(RSVP_CHANNEL_HAI_MASTER, b.sockets.Cid(), calls, inst, local), 0u);
-        RSVP_SendOnChannel(local->backup.haiInst, 0x0008002C, CloseEntry{5, 0, address, socketId}, local);
-        RunFor(100ms);
+        local->backup.nsrState = RSVP_NSR_PROTECT;
+        local->peers.HaPartnerCid = b.sockets.Cid();
+        ASSERT_EQ(RSVP_HA_CreateMmgrHaiMasterInstance(local), 0u);
     }
 };
 
 TEST_F(MasterSockets, CloseOnlyAfterTheStandbyHasLeft)
 {
     Register();
-    local->backup.nsrState = RSVP_NSR_PROTECT;
+    Protect();
     const uint32_t socketId = socket->socketId;
     RSVP_CloseSocketWithNotice(socket, local);
-    QueueNotice(kOwnAddr, socketId);
     RunFor(10s);
     EXPECT_EQ(socket->sockState, RSVP_MSOCK_WAIT_SLAVE_ACK);
     EXPECT_EQ(a.sockets.SocketOf(rsvp.Pid(), kOwnAddr), socketId); // still open
@@ -93,7 +66,7 @@ TEST_F(MasterSockets, CloseOnlyAfterTheStandbyHasLeft)
 TEST_F(MasterSockets, WaitForTheStandbyNoLongerWhenItIsGone)
 {
     Register();
-    local->backup.nsrState = RSVP_NSR_PROTECT;
+    Protect();
     for (RSVP_SOCKET_CB_S *each : {global, socket, SocketOf(kLsrId)})
         RSVP_CloseSocketWithNotice(each, local);
     const uint32_t secondId = SocketOf(kSecondAddr)->socketId;
