@@ -70,10 +70,19 @@ static std::vector<std::string> Instances(const RandomSetup &setup)
     return instances;
 }
 
+// Without, the same things happen: so one sees whether a fault has to do with the second copy.
+static bool HasStandby(const RandomSetup &setup)
+{
+    return setup.without.find("copies") == std::string::npos;
+}
+
 RandomNetwork::RandomNetwork(const RandomSetup &wanted)
     : setup(wanted), random(wanted.seed), fates(~wanted.seed), instances(Instances(wanted)), story(lab, wanted.story),
-      lab(kMap,
-          {.hasStandby = true, .instances = instances, .isAtWork = false, .isRecorded = false, .seed = wanted.seed})
+      lab(kMap, {.hasStandby = HasStandby(wanted),
+                 .instances = instances,
+                 .isAtWork = false,
+                 .isRecorded = false,
+                 .seed = wanted.seed})
 {
     for (const std::string &further : instances)
         Tell("another instance " + further);
@@ -838,7 +847,8 @@ void RandomNetwork::RestartRouter()
     const std::string name = router.Name() + "'s instance " + std::to_string(instance.Pid());
     Tell(name + " ends");
     instance.first.Destroy();
-    instance.standby->Destroy();
+    if (instance.standby)
+        instance.standby->Destroy();
     Until(away, [this, &router, &instance, name] {
         Tell(name + " starts");
         troubled.erase(&router);
@@ -867,7 +877,7 @@ void RandomNetwork::TakeOver()
 void RandomNetwork::RestartStandby()
 {
     LabRouter &router = AnyRouter();
-    if (router.sim.supervisor.IsBusy() || troubled.contains(&router))
+    if (!router.standby || router.sim.supervisor.IsBusy() || troubled.contains(&router))
         return;
     Tell(router.Name() + "'s standby starts anew");
     router.sim.supervisor.RestartSlave(router.first.Pid());

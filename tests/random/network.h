@@ -23,7 +23,7 @@ struct RandomSetup {
     size_t tunnels = 150;       // at the start
     size_t spells = 3;          // rough ones
     size_t events = 60;         // in each
-    std::string without;        // names of settings, kinds of tunnels and events that are left out
+    std::string without;        // names of settings, kinds of tunnels and events that are left out; "copies": standbys
     Loop::Time debugAt{};       // from then on, the story has a second of every instance's debug output
     std::FILE *story = nullptr; // gets every event, packet and report with its time; not owned
 };

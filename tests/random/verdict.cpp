@@ -177,7 +177,7 @@ std::string StateWithoutLifetime(const LabRouter &router, const RSVP_LOCAL_DATA_
 std::string DifferencesOfCopies(LabRouter &router)
 {
     std::string faults;
-    std::istringstream lines(CompareCopies(router));
+    std::istringstream lines(router.standby ? CompareCopies(router) : "");
     for (std::string line; std::getline(lines, line);)
         faults += Line(router, "standby: " + line);
     return faults;
