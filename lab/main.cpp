@@ -127,10 +127,14 @@ void LoseLink(Lab &lab, const Lsp &lsp)
 void AskTheRouter(Lab &lab, const Lsp &lsp)
 {
     LabRouter &b = lab["B"];
-    Tell("An operator asks B for its neighbours, its statistics, and the route that the LSP takes now.");
+    Tell("An operator asks B for its neighbours, its statistics, the LSP, and the route that it takes now.");
     ShowLines(AskFor(b, "neighbours", {"neighbour", "interface", "nodeId", "helloState", "fromIt", "toIt"}));
     std::printf("\n");
     ShowLines(AskFor(b, "statistics", {"ingress", "transit", "egress", "plrInUse", "packetsSent", "packetsReceived"}));
+    std::printf("\n");
+    ShowLines(AskFor(b, "lsp details",
+                     {"ingress", "tunnel", "lsp", "isUp", "inLabel", "nextHop", "outLabel", "bypassTunnel"},
+                     {{2, lsp.tunnel}}));
     std::printf("\n");
     const std::string route = AskFor(b, "route", {"tunnel", "lsp", "hop", "label", "flags"}, {{2, lsp.tunnel}});
     ShowLines(route);

@@ -22,6 +22,8 @@ std::vector<Question> Questions()
 {
     const Bytes nobody = {'n', 'o', 'b', 'o', 'd', 'y'};
     const Lsp one = LspOf(42);
+    const uint32_t peer = NeighbourAddress(0); // an upstream one
+    const uint32_t own = RouterAddress(0);
     return {
         {"sessions", {RSVP_QUERY_SESSION}},
         {"sessions, all at once", {RSVP_QUERY_SESSION, {}, UINT32_MAX}},
@@ -37,6 +39,19 @@ std::vector<Question> Questions()
         {"neighbours", {RSVP_QUERY_TE_RSVP_NEIGHBOR}},
         {"unprotected LSPs, all at once", {RSVP_QUERY_LSP_ATTR, {{19, 2}}, UINT32_MAX}},
         {"bypasses of LSPs", {RSVP_QUERY_PSB_FOR_BYPASS_BIND_INFO, {}, UINT32_MAX}},
+        {"LSPs, all at once", {RSVP_QUERY_LSP_INFO, {}, UINT32_MAX}},
+        {"one LSP", {RSVP_QUERY_LSP_INFO, {{1, one.sender}, {2, one.destination}, {3, one.tunnel}, {4, one.id}}}},
+        {"ways, all at once", {RSVP_QUERY_MPLS_LSP, {}, UINT32_MAX}},
+        {"details, all at once", {RSVP_QUERY_PSB, {}, UINT32_MAX}},
+        {"details of a name that nobody has", {RSVP_QUERY_PSB, {{18, nobody}}}},
+        {"details of one tunnel", {RSVP_QUERY_PSB, {{1, one.sender}, {2, one.tunnel}}}},
+        {"protection of LSPs", {RSVP_QUERY_RSVP_FRR_BIND_INFO, {}, UINT32_MAX}},
+        {"repairs", {RSVP_QUERY_FRR_STATISTICS}},
+        {"trees, without one", {RSVP_QUERY_P2MP_LSP}},
+        {"tunnels", {RSVP_QUERY_TUNNEL_INFO, {}, UINT32_MAX}},
+        {"tunnels that are trees, without one", {RSVP_QUERY_TUNNEL_INFO, {{9, 1}}}},
+        {"caches of a neighbour", {RSVP_QUERY_CACHE, {{21, peer}, {22, own}, {16, 3}}, UINT32_MAX}},
+        {"caches that a neighbour has none of", {RSVP_QUERY_CACHE, {{21, peer}, {22, own}, {16, 4}}}},
     };
 }
 
