@@ -91,6 +91,7 @@ Run AskAll(uint32_t lspCount)
     Transit transit(lspCount);
     transit.SetUp(transit.shuffled);
     DispatchMeter meter(transit.router.Master());
+    meter.NameHandlers();
     Run run;
     for (const Question &question : Questions()) {
         meter.TakeLong();
@@ -123,6 +124,7 @@ uint32_t MeasureDisplays(uint32_t lspCount)
     for (size_t i = 0; i < questions.size(); i++) {
         std::printf("%s: %u records in %u batches\n", questions[i].name, first.answers[i].records,
                     first.answers[i].batches);
+        PrintHistogram(ShorterOfBoth(first.answers[i].dispatches, second.answers[i].dispatches));
         PrintFigure("  longest dispatch, us",
                     Longest(ShorterOfBoth(first.answers[i].dispatches, second.answers[i].dispatches)) / 1us);
     }
