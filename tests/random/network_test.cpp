@@ -1,8 +1,8 @@
 // The random network, by seed. tools/random.sh runs as many seeds as wanted; the environment chooses what runs here:
 //
 //     RSVP_SEED=17            this seed in place of the usual ones
-//     RSVP_WITHOUT=flap,tree  without these settings and kinds of events and tunnels; empty: with all, also those that
-//                             are left out otherwise, because they still find faults
+//     RSVP_WITHOUT=flap,tree  without these settings and kinds of events and tunnels
+//     RSVP_ALL=1              with those, too, that are left out otherwise because they still find faults
 //     RSVP_STORY=out/story    every event, packet and report goes to this file
 //     RSVP_DEBUG=1234.5       and from this time on, a second of debug output
 #include <gtest/gtest.h>
@@ -12,8 +12,7 @@
 
 static std::string LeftOut()
 {
-    const char *chosen = std::getenv("RSVP_WITHOUT");
-    return chosen ? chosen : "config,interface,makes,crowd,stranger";
+    return Setting("RSVP_WITHOUT") + (Setting("RSVP_ALL").empty() ? ",config,interface,makes,crowd,stranger" : "");
 }
 
 static std::vector<uint64_t> Seeds()
