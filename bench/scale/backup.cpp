@@ -1,5 +1,5 @@
-// What the standby copy costs a router with N LSPs: its first batch, a verification of all that it holds, and ten
-// minutes in which it takes nothing while every LSP changes ten times.
+// What the standby copy costs a router with N LSPs: its first batch, verifications of all that it holds, and ten
+// minutes in which it takes nothing while every LSP changes ten times. Then the same for the leaves of one large tree.
 #include "basic/model/rsvp_bas_data_walk.h"
 #include "bench/scale/meter.h"
 #include "bench/scale/modes.h"
@@ -7,6 +7,7 @@
 #include "core/backup/rsvp_cor_ha_bbackup_fsm.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "include/rsvp_local.h"
+#include "lab/configure.h"
 #include "platform/host.h"
 #include "platform/sim/memory.h"
 
@@ -67,6 +68,74 @@ class BackupMeter
     Traffic traffic{};
 };
 
+void Verify(Component &master)
+{
+    const Component::Scope scope(master);
+    RSVP_HA_RunNsrFsm(RSVP_NSR_EV_VERIFY, master.Local());
+}
+
+// After a verification the standby looks at all that it holds. Ten of them must not cost it memory.
+void MeasureAging(Transit &transit)
+{
+    constexpr int kVerifications = 10;
+    Component &standby = *transit.router.standby;
+    const auto before = static_cast<double>(AllocatedBytes(standby.Cid()));
+    DispatchMeter aging(standby);
+    const Nanoseconds aged = aging.Of([&] { transit.RunFor(60s); });
+    PrintFigure("aging_ms", aged / 1ms);
+    PrintFigure("aging_longest_dispatch_us", Longest(aging.TakeLong()) / 1us);
+    for (int i = 1; i < kVerifications; i++) {
+        Verify(transit.router.Master());
+        transit.lab.RunUntil([&] { return standby.Local()->peers.HaCommState == RSVP_HA_COMM_STALE; }, 10h);
+        transit.RunFor(60s);
+    }
+    const auto after = static_cast<double>(AllocatedBytes(standby.Cid()));
+    PrintFigure("standby_bytes_per_lsp", before / static_cast<double>(transit.shuffled.size()));
+    PrintFigure("standby_growth_bytes_after_ten_verifications", after - before);
+}
+
+// One tree that passes the router to so many leaves.
+uint32_t MeasureTree(uint32_t leafCount)
+{
+    constexpr uint32_t kPerRequest = 50;
+    Lab lab("A-B-C", {.hasStandby = true, .isRecorded = false});
+    EnableTrees(lab);
+    for (uint32_t i = 0; i < leafCount; i++)
+        lab["C"].sim.node.Find(2)->addresses.push_back({0x14000001 + i, 32});
+    lab.world.network.Changed();
+    lab.RunFor(10s);
+    lab["A"].tem.onFailure = TunnelManager::OnFailure::Retry;
+    const Lsp tree = lab["A"].tem.CreateTree({}, {{"C"}});
+    std::vector<LeafSpec> leaves;
+    for (uint32_t i = 1; i < leafCount; i++) {
+        leaves.push_back({AddressText(0x14000001 + i)});
+        if (leaves.size() < kPerRequest && i + 1 < leafCount)
+            continue;
+        lab["A"].tem.Graft(tree, std::exchange(leaves, {}));
+        lab.RunFor(1s);
+    }
+    lab.RunFor(60s);
+
+    LabRouter &router = lab["B"];
+    Component &standby = *router.standby;
+    DispatchMeter applying(standby);
+    const Nanoseconds first = applying.Of([&] {
+        router.sim.supervisor.RestartSlave(router.first.Pid());
+        lab.Settle();
+    });
+    const Nanoseconds repeated = applying.Of([&] {
+        Verify(router.Master());
+        lab.RunUntil([&] { return standby.Local()->peers.HaCommState == RSVP_HA_COMM_STALE; }, 10h);
+        lab.RunFor(60s);
+    });
+    const auto held = static_cast<uint32_t>(router.lsc.LeafCount(tree));
+    PrintFigure("tree_leaves", held);
+    PrintFigure("tree_us_per_leaf", first / 1us / held, 1);
+    PrintFigure("tree_us_per_leaf_again", repeated / 1us / held, 1);
+    PrintFigure("tree_longest_dispatch_us_of_the_standby", Longest(applying.TakeLong()) / 1us);
+    return held - standby.Local()->model.totalPsbCount;
+}
+
 // Half of the LSPs are torn down and set up again in each round, the others change.
 void MeasureSlowStandby(Transit &transit)
 {
@@ -96,9 +165,8 @@ void MeasureSlowStandby(Transit &transit)
 }
 } // namespace
 
-uint32_t MeasureBackup(uint32_t lspCount)
+static uint32_t MeasureLsps(uint32_t lspCount)
 {
-    hasStandby = true;
     Transit transit(lspCount);
     transit.SetUp(transit.shuffled);
     Component &master = transit.router.Master();
@@ -110,13 +178,17 @@ uint32_t MeasureBackup(uint32_t lspCount)
             transit.lab.RunUntil([&] { return master.Local()->backup.nsrState == RSVP_NSR_BATCH; }, 10s);
         });
         transit.RunFor(60s);
-        meter.Measure("verification", [&] {
-            const Component::Scope scope(master);
-            RSVP_HA_RunNsrFsm(RSVP_NSR_EV_VERIFY, master.Local());
-        });
+        meter.Measure("verification", [&] { Verify(master); });
     }
-    transit.RunFor(60s);
+    MeasureAging(transit);
     const uint32_t missing = lspCount - countHeld();
     MeasureSlowStandby(transit);
     return std::max(missing, lspCount - countHeld());
+}
+
+uint32_t MeasureBackup(uint32_t lspCount)
+{
+    hasStandby = true;
+    const uint32_t lost = MeasureLsps(lspCount); // two labs at a time would share their identifiers
+    return lost + MeasureTree(std::min(lspCount, 10'000u));
 }
