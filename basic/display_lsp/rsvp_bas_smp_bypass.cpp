@@ -69,6 +69,7 @@ static const RSVP_BYPASS_TUNNEL_S *FindBypass(RSVP_DISPLAY_S &display, uint8_t f
 
 void RSVP_DisplayBypassTnl(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local)
 {
+    RSVP_TRACE(RSVP_DBG_EVENT, "Proc command display frr information-bypass!\r\n");
     const auto show = [&](const RSVP_BYPASS_TUNNEL_S &bypass) {
         RSVP_AddRecord(display, RSVP_FillBypassTunnelInfo(bypass, local));
     };
@@ -113,6 +114,7 @@ void RSVP_DisplayBypassTnlRro(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local)
 
 void RSVP_DisplayBypassProtIf(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local)
 {
+    RSVP_TRACE(RSVP_DBG_EVENT, "Proc command display frr information-bypass!\r\n");
     const RSVP_BYPASS_TUNNEL_S *bypass = FindBypass(display, 2, local);
     if (!bypass)
         return;
@@ -137,6 +139,7 @@ RSVP_SHW_FRR_INTERFACE_S RSVP_FillFrrInterfaceInfo(const RSVP_PROT_IF_INFO_S &pr
 
 void RSVP_DisplayFrrInterface(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local)
 {
+    RSVP_TRACE(RSVP_DBG_EVENT, "Proc command display frrinformation-Interface!\r\n");
     const auto show = [&](const RSVP_PROT_IF_INFO_S &protIf) {
         RSVP_AddRecord(display, RSVP_FillFrrInterfaceInfo(protIf, local));
     };
@@ -171,6 +174,7 @@ bool RSVP_IsFullyProtected(const RSVP_FRR_INFO_S &frr)
 
 void RSVP_DisplayFrrIfUnprotLsp(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local)
 {
+    RSVP_TRACE(RSVP_DBG_EVENT, "Proc command display frr information-Interface(unprotected lsp)!\r\n");
     const RSVP_PROT_IF_INFO_S *protIf = FindProtIf(display, local);
     if (!protIf)
         return;
@@ -187,6 +191,7 @@ void RSVP_DisplayFrrIfUnprotLsp(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *loca
 
 void RSVP_DisplayFrrIfBypassTnl(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local)
 {
+    RSVP_TRACE(RSVP_DBG_EVENT, "Proc command display frr information Interface(bypass tunnel)!\r\n");
     const RSVP_PROT_IF_INFO_S *protIf = FindProtIf(display, local);
     if (!protIf)
         return;
