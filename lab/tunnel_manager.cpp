@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <sstream>
 
+#include "lab/bypass_manager.h"
+
 enum : uint16_t {
     kTlvSessionAttribute = 2,
     kTlvBandwidth = 3,
     kTlvExplicitRoute = 4,
+    kTlvFastReroute = 5,
     kTlvRecordRoute = 6,
     kTlvCreate = 7,
     kTlvWithdraw = 8,
@@ -232,8 +235,9 @@ void TunnelManager::Request(ByteView tlvs, Type type)
 
 uint32_t TunnelManager::InstanceOf(const Lsp &lsp) const
 {
-    return lsp.isTree || lsp.tunnel == 0 ? home.instances.front()
-                                         : home.instances[(lsp.tunnel - 1u) % home.instances.size()];
+    if (lsp.isTree || lsp.tunnel == 0 || ofFirstInstance.contains(lsp.tunnel))
+        return home.instances.front();
+    return home.instances[(lsp.tunnel - 1u) % home.instances.size()];
 }
 
 void TunnelManager::Want(const Lsp &lsp, Bytes request)
@@ -245,10 +249,18 @@ void TunnelManager::Want(const Lsp &lsp, Bytes request)
     unsettled += isNew;
 }
 
+static bool AsksForDetours(const Tlv &tlv)
+{
+    return tlv.type == kTlvFastReroute && tlv.U8(3) == FastReroute::kOneToOne;
+}
+
 Lsp TunnelManager::Create(const LspSpec &spec)
 {
     const Lsp lsp = LspOf(spec);
     errors.erase(lsp);
+    const std::vector<Tlv> more = Tlvs(spec.more);
+    if (spec.gmpls || std::ranges::any_of(more, AsksForDetours))
+        ofFirstInstance.insert(lsp.tunnel);
     Want(lsp, CreateRequest(spec, lsp).bytes);
     return lsp;
 }

@@ -265,6 +265,7 @@ class TunnelManager : public StandIn
     std::map<End, uint32_t> ending; // and the instance that has it
     std::map<uint32_t, Smoothing> smoothing;
     std::set<Lsp> forgotten;
+    std::set<uint16_t> ofFirstInstance; // detours have to meet their LSP, and GMPLS speaks to the LSR ID
     std::map<Lsp, std::string> errors;
     std::set<Lsp> replacing; // LSPs that take the place of the one before them
     std::vector<TunnelReport> reports;

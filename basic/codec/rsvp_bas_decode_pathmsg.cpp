@@ -226,7 +226,8 @@ uint32_t RSVP_DecodePathMsg(const uint8_t *packet, uint32_t length, RSVP_COMM_MS
     return RSVP_OK;
 }
 
-// The neighbour side's pass: keys are decoded, of the other objects only their presence counts.
+// The neighbour side's pass: keys are decoded, and what tells which instance has the LSP. Of the other objects only
+// their presence counts.
 using PART_HANDLER = uint32_t(RSVP_OBJECT_S object, RSVP_PATH_PART_S *path, RSVP_DECODE_CTX_S *ctx,
                               RSVP_LOCAL_DATA_S *local);
 
@@ -264,6 +265,14 @@ static uint32_t PartMessageId(RSVP_OBJECT_S object, RSVP_PATH_PART_S *path, RSVP
     }
     return RSVP_DecodeMsgIdObj(object.body, object.head, &path->messageId, ctx, local);
 }
+static uint32_t PartFastReroute(RSVP_OBJECT_S object, RSVP_PATH_PART_S *path, RSVP_DECODE_CTX_S *, RSVP_LOCAL_DATA_S *)
+{
+    RSVP_READER_S io = RSVP_ObjectReader(object.body, object.head);
+    uint32_t word = 0; // priorities, hop limit and flags
+    WIRE_U32(word);
+    path->fastReroute.flags = static_cast<uint8_t>(word);
+    return RSVP_OK;
+}
 static uint32_t PartUnexpected(RSVP_OBJECT_S object, RSVP_PATH_PART_S *, RSVP_DECODE_CTX_S *, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_RecordRcvPacket(RSVP_ERRPKT_OBJECT, local);
@@ -287,6 +296,8 @@ static constexpr RSVP_OBJ_ROW_S<PART_HANDLER> kPartRows[] = {
     ROW(MESSAGE_ID_ACK,  RSVP_HAS_MESSAGE_ID_ACK, nullptr),
     ROW(UPSTREAM_LABEL,  RSVP_HAS_UPSTREAM_LABEL, nullptr),
     ROW(CLASSTYPE,       RSVP_HAS_CLASSTYPE,      nullptr),
+    ROW(DETOUR,          RSVP_HAS_DETOUR,         nullptr),
+    ROW(FAST_REROUTE,    RSVP_HAS_FAST_REROUTE,   PartFastReroute),
     ROW(ERROR_SPEC,      0,                       PartUnexpected),
     ROW(STYLE,           0,                       PartUnexpected),
     ROW(FLOWSPEC,        0,                       PartUnexpected),

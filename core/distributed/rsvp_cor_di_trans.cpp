@@ -358,6 +358,13 @@ uint32_t RSVP_SendTransMsgToCore(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DA
     return RSVP_SendNmTransMsgTommgr(trans, local);
 }
 
+// Detours arrive by any interface, and have to meet their LSP and each other.
+static bool MayMeetDetours(const RSVP_COMM_MSG_S &msg)
+{
+    return RSVP_IsPresent(&msg, RSVP_HAS_DETOUR) ||
+           (RSVP_IsPresent(&msg, RSVP_HAS_FAST_REROUTE) && msg.path.fastReroute.flags == RSVP_FRR_ONE_TO_ONE);
+}
+
 uint32_t RSVP_DI_LocateCoreInstance(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({msg, local}))
@@ -369,7 +376,8 @@ uint32_t RSVP_DI_LocateCoreInstance(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_
         return local->RsvpPid;
     }
     const RSVP_SESSION_KEY_S &session = type == RSVP_MSG_PATH ? msg->path.session : msg->pathTear.session;
-    return session.cType == RSVP_SESSION_P2MP ? local->Rsvp0Pid : local->RsvpPid;
+    bool isForFirst = session.cType == RSVP_SESSION_P2MP || (type == RSVP_MSG_PATH && MayMeetDetours(*msg));
+    return isForFirst ? local->Rsvp0Pid : local->RsvpPid;
 }
 
 uint32_t RSVP_DI_SendTimeOut(uint32_t kind, const RSVP_S2L_LEAF_KEY_S *key, const RSVP_NBR_KEY_S *nbrKey,

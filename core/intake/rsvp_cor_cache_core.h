@@ -3,6 +3,10 @@
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_type_cache.h"
 
+// For isAnswered of a Path cache whose leaves have been torn down: the next refresh goes to the core, which may also
+// remove the cache.
+inline constexpr uint32_t RSVP_PATH_TORN = 2;
+
 // RSVP_OK also when there is no such cache. Hop 0 selects the sender's first path cache.
 uint32_t RSVP_NmProcRemoveCacheMsg(uint32_t type, const RSVP_S2L_LEAF_KEY_S *key, uint32_t hopAddr,
                                    const RSVP_RESV_SEND_KEY_S *resvSendKey, RSVP_LOCAL_DATA_S *local);

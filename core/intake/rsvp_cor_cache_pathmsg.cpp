@@ -269,6 +269,7 @@ uint32_t RSVP_NmProcPathMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
         return RSVP_OK;
     }
 
+    received.msg.mask = received.ctx.mask;
     const RSVP_CACHE_S tmpl = Describe(pkt, received, local);
     RSVP_TRACE(RSVP_DBG_PATH,
                "RSVP Nm Start to process lsp(path msg: src addr:0x%x, dest addr:0x%x, tunnel id:%u, lsp "

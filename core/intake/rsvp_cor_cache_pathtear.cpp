@@ -11,6 +11,7 @@
 #include "basic/model/rsvp_bas_data_query.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/intake/rsvp_cor_cache.h"
+#include "core/intake/rsvp_cor_cache_core.h"
 #include "core/intake/rsvp_cor_cache_send.h"
 #include "core/intake/rsvp_cor_proc_send.h"
 #include "include/rsvp_log.h"
@@ -60,7 +61,7 @@ uint32_t RSVP_ProcMsgIdWithCache(const RSVP_PKT_INFO_S *pkt, const RSVP_COMM_MSG
     if (RSVP_IsAckDesired(messageId) && RSVP_NmJudgeMsgId(pkt, cache, messageId, local) != RSVP_OK)
         return RSVP_ERR;
     *corePid = cache->corePid;
-    cache->isAnswered = 0;
+    cache->isAnswered = RSVP_PATH_TORN;
     return RSVP_OK;
 }
 

@@ -235,3 +235,112 @@ TEST(ThoroughInstances, TenThousandLspsCostNoMore)
 {
     CarryMany(10'000);
 }
+// The receiver misses its number with the next message, or with the next sign of life half a minute later.
+TEST(Instances, AnySingleMessageBetweenThemMayBeLost)
+{
+    const auto isBetweenThem = [](const uint8_t *msg) {
+        return DMS_ZIB_MSG_GET_INTF(msg) == 3 && DMS_ZIB_MSG_GET_SUB_INTF(msg) == 19;
+    };
+    for (EachMessage message; message.Next();) {
+        Lab lab("A-B-C", {.instances = {"B: C"}, .isAtWork = false});
+        message.Lose(lab, isBetweenThem);
+        lab.Start();
+        TunnelManager &a = lab["A"].tem;
+        TunnelManager &c = lab["C"].tem;
+        a.onFailure = c.onFailure = TunnelManager::OnFailure::Retry;
+        const std::vector<Lsp> there = {a.Create({.to = "C", .tunnel = 1}), a.Create({.to = "C", .tunnel = 2})};
+        const std::vector<Lsp> back = {c.Create({.to = "A", .tunnel = 3}), c.Create({.to = "A", .tunnel = 4})};
+        lab.RunFor(1s);
+        a.Delete(there[0]);
+        c.Delete(back[0]);
+        lab.RunFor(1s);
+        message.End();
+        lab.RunFor(10min);
+        for (const Lsp &lsp : {there[1], back[1]})
+            EXPECT_TRUE(lab.Forwards(lsp)) << message.Text() << ": " << lab.Trace(lsp);
+        EXPECT_EQ(lab["B"].lsc.CrossConnects().size(), 2u) << message.Text();
+        for (const LabInstance &instance : lab["B"].instances)
+            EXPECT_EQ(instance.Master().Local()->model.PathSndCacheCount, 1u) << message.Text();
+        a.DeleteAll();
+        c.DeleteAll();
+        lab.RunFor(5min);
+        EXPECT_EQ(Leftovers(lab), "") << message.Text();
+    }
+}
+
+// By whichever interfaces they arrive.
+TEST(Instances, DetoursMeetTheirLsp)
+{
+    for (const char *split : {"A: B", "A: C", "D: B", "D: C"}) {
+        SCOPED_TRACE(split);
+        Lab lab("A-B-D A-C-D", {.instances = {split}, .isAtWork = false});
+        ConfigureAll(lab, GlobalConfig{.detour = true});
+        lab.Start();
+        const FastReroute detours{.methods = FastReroute::kOneToOne};
+        const Lsp lsp = lab["A"].tem.Create(Protected({.to = "D", .via = "B", .tunnel = 2}, detours));
+        lab.RunFor(10s);
+        EXPECT_EQ(lab.Trace(lsp), "A > B 2000 > D 3000");
+        lab.Between("A", "B").Down();
+        lab.RunFor(1s);
+        EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+        lab["A"].tem.DeleteAll();
+        lab.RunFor(5min);
+        EXPECT_EQ(Leftovers(lab), "");
+    }
+}
+
+TEST(Instances, EitherMayStartAnew)
+{
+    for (const char *split : {"B: C", "B: A"})
+        for (const size_t lost : {0, 1}) {
+            SCOPED_TRACE(split + std::string(", without ") + std::to_string(lost));
+            Lab lab("A-B-C", {.instances = {split}});
+            TunnelManager &a = lab["A"].tem;
+            TunnelManager &c = lab["C"].tem;
+            a.onFailure = c.onFailure = TunnelManager::OnFailure::Retry;
+            std::vector<Lsp> lsps = a.CreateMany({.to = "C"}, 10);
+            std::ranges::copy(c.CreateMany({.to = "A"}, 10), std::back_inserter(lsps));
+            lab.RunFor(10s);
+            const LabInstance &instance = lab["B"].instances[lost];
+            instance.first.Destroy();
+            lab.RunFor(1s);
+            lab["B"].sim.supervisor.Start(instance.first);
+            lab.RunFor(10min);
+            for (const Lsp &lsp : lsps)
+                EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+            a.DeleteAll();
+            c.DeleteAll();
+            lab.RunFor(10min);
+            EXPECT_EQ(Leftovers(lab), "");
+        }
+}
+
+TEST(Instances, OneLeavesForGoodAndComesBack)
+{
+    Lab lab("A-B-C B-D", {.instances = {"B: C"}});
+    TunnelManager &tem = lab["A"].tem;
+    Lsp gone = tem.Create({.to = "C"});
+    const Lsp kept = tem.Create({.to = "D", .tunnel = 2});
+    lab.RunFor(10s);
+    LabRouter &b = lab["B"];
+    const LabInstance &second = b.instances[1];
+    const ConfigRecord place{0x0D30A2DB, BeWords({26, 0, b.sim.host.Number(), 0, second.Pid(), 0, 0})};
+    second.first.Destroy();
+    Unconfigure(b, place);
+    b.lsc.Forget(second.Pid());
+    lab.RunFor(1min);
+    EXPECT_TRUE(lab.Forwards(kept)) << lab.Trace(kept);
+    EXPECT_FALSE(lab.Forwards(gone));
+    EXPECT_EQ(b.Master().Local()->model.totalPsbCount, 1u);
+
+    Configure(b, place);
+    b.sim.supervisor.Start(second.first);
+    lab.RunFor(10min);
+    tem.Delete(gone);
+    gone = tem.Create({.to = "C", .tunnel = 3});
+    lab.RunFor(10s);
+    EXPECT_TRUE(lab.Forwards(kept) && lab.Forwards(gone)) << lab.Trace(gone);
+    tem.DeleteAll();
+    lab.RunFor(5min);
+    EXPECT_EQ(Leftovers(lab), "");
+}
