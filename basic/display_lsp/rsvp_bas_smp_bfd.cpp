@@ -58,6 +58,7 @@ RSVP_SHW_BFD_SESSION_S RSVP_FillRsvpBfdSessionRecord(const RSVP_NBR_S &nbr, RSVP
 // Every condition adds its own answer: a neighbour that meets two comes twice.
 void RSVP_DisplayRsvpBfdSession(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local)
 {
+    RSVP_TRACE(RSVP_DBG_EVENT, "Query bfd session by condition");
     const auto show = [&](const RSVP_NBR_S &nbr) {
         if (RSVP_BFD_IsSessionCreated(&nbr, local) == 1)
             RSVP_AddRecord(display, RSVP_FillRsvpBfdSessionRecord(nbr, local));

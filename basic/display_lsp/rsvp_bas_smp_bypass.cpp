@@ -116,8 +116,10 @@ void RSVP_DisplayBypassProtIf(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_TRACE(RSVP_DBG_EVENT, "Proc command display frr information-bypass!\r\n");
     const RSVP_BYPASS_TUNNEL_S *bypass = FindBypass(display, 2, local);
-    if (!bypass)
+    if (!bypass) {
+        RSVP_TRACE(RSVP_DBG_ERROR, "Cannot find bypass tnl node when query protected if");
         return;
+    }
     const RSVP_SESSION_KEY_S &key = bypass->key;
     RSVP_ShowTree(display, bypass->protIfTree, [&](const RSVP_BYPASS_PROT_IF_INFO_S &protIf) {
         RSVP_AddRecord(display,

@@ -1,5 +1,6 @@
 // What an operator's questions take of a router with N LSPs, while others come and go: the longest dispatch of each
 // display. Every LSP that is there all the time has to be shown once.
+#include <algorithm>
 #include <iterator>
 #include <map>
 #include <vector>
@@ -58,6 +59,7 @@ std::vector<Question> Questions()
 struct Answer {
     uint32_t records;
     uint32_t batches;
+    Nanoseconds inAll;
     DispatchMeter::Dispatches dispatches;
 };
 struct Run {
@@ -95,8 +97,10 @@ Run AskAll(uint32_t lspCount)
     Run run;
     for (const Question &question : Questions()) {
         meter.TakeLong();
-        const ShowResult shown = ConfigClient(transit.router.sim.config).Show(question.query);
-        run.answers.push_back({static_cast<uint32_t>(shown.records.size()), shown.batches, meter.TakeLong()});
+        ShowResult shown;
+        const Nanoseconds inAll =
+            meter.Of([&] { shown = ConfigClient(transit.router.sim.config).Show(question.query); });
+        run.answers.push_back({static_cast<uint32_t>(shown.records.size()), shown.batches, inAll, meter.TakeLong()});
         run.lost += shown.end != ShowEnd::Complete;
     }
 
@@ -125,6 +129,7 @@ uint32_t MeasureDisplays(uint32_t lspCount)
         std::printf("%s: %u records in %u batches\n", questions[i].name, first.answers[i].records,
                     first.answers[i].batches);
         PrintHistogram(ShorterOfBoth(first.answers[i].dispatches, second.answers[i].dispatches));
+        PrintFigure("  in all, ms", std::min(first.answers[i].inAll, second.answers[i].inAll) / 1ms);
         PrintFigure("  longest dispatch, us",
                     Longest(ShorterOfBoth(first.answers[i].dispatches, second.answers[i].dispatches)) / 1us);
     }

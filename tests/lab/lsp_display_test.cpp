@@ -6,6 +6,7 @@
 #include <random>
 #include <sstream>
 
+#include "basic/display_lsp/rsvp_bas_smp_bypass.h"
 #include "include/rsvp_config_class.h"
 #include "lab/te_link.h"
 #include "platform/bytes.h"
@@ -193,6 +194,8 @@ TEST(LspDisplay, TellsTheStoryOfAnLspWithDetours)
               "2            5             10.0.7.2  5000     4000      1\n"
               "3            5             10.0.7.2  5000     4000      1\n"
               "4            5             10.0.7.2  5000     4000      1\n");
+    EXPECT_EQ(AskFor(lab["E"], "lsp", {"isUp", "upSince"}, {{1, kA}, {2, kD}, {3, 1}}), "isUp  upSince\n"
+                                                                                        "0     -\n");
     EXPECT_EQ(AskFor(lab["B"], "paths", {"isUp", "neighbour", "isDetour", "passesHere", "plrs"}),
               "isUp  neighbour  isDetour  passesHere  plrs\n"
               "1     0.0.0.0    0         0           -\n"
@@ -313,6 +316,53 @@ TEST(LspDisplay, ShowsEachLspThatStaysOnceWhileOthersComeAndGo)
         }
 }
 
+TEST(LspDisplay, GoesOnWithTheNextRemovedCacheWhileOthersAreRemoved)
+{
+    Plr plr;
+    plr.AddLsps(5);
+    plr.a.tem.Delete(plr.lsps[0]);
+    plr.Pass(1s);
+    ConfigClient client(plr.b.sim.config);
+    const std::vector<ConfigRecord> before = client.Show(RSVP_QUERY_CACHE, {{1, 1}}).records;
+    ASSERT_GT(before.size(), 4u);
+    std::vector<Bytes> shown;
+    Bytes position;
+    for (ConfigResponse answer{.isMore = true}; answer.isMore; position = answer.option) {
+        ASSERT_TRUE(client.Next({RSVP_QUERY_CACHE, {{1, 1}}, 2}, position, &answer));
+        for (const ConfigRecord &record : answer.records)
+            shown.push_back(record.bytes);
+        if (shown.size() < 9)
+            plr.a.tem.Delete(plr.lsps[shown.size() / 2]);
+        plr.Pass(1s);
+    }
+    ASSERT_GT(shown.size(), before.size());
+    for (size_t i = 0; i < before.size(); i++)
+        EXPECT_EQ(shown[i], before[i].bytes) << i;
+}
+
+// Protection
+
+TEST(LspDisplay, CountsNoMoreLspsThanABypassHasRoomFor)
+{
+    Plr plr;
+    plr.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
+    plr.AddLsps(3);
+    EXPECT_EQ(AskFor(plr.b, "bypass tunnels", {"tunnel", "state", "used"}), "tunnel  state  used\n"
+                                                                            "100     1      0\n");
+    const struct {
+        uint8_t protection;
+        bool isPenultimate;
+        bool isWhole;
+    } kRows[] = {
+        {0x0F, false, true}, {0x0D, true, true}, {0x0D, false, false}, {0x01, true, false}, {0xFF, false, false},
+    };
+    for (const auto &row : kRows) {
+        const uint8_t flags = row.isPenultimate ? RSVP_PENULTIMATE_HOP : 0;
+        EXPECT_EQ(RSVP_IsFullyProtected({.protectType = row.protection, .penultimateFlags = flags}), row.isWhole)
+            << int{row.protection};
+    }
+}
+
 // Requests
 
 TEST(LspDisplay, AnswersWhatNobodyHasWithNothing)
@@ -332,6 +382,7 @@ TEST(LspDisplay, AnswersWhatNobodyHasWithNothing)
         {"lsp", {{1, kA}, {2, kC}, {3, 5}, {99, 1}}},
         {"ero", {{1, kA}, {2, 5}, {3, 1}, {4, kC}, {5, 1}}},
         {"ways", {{3, 6}}},
+        {"paths", {{4, kD}}},
         {"lsp protection", {{1, kA}, {2, 5}, {3, kC}}},
         {"lsp protection", {{1, kA}}},
         {"bypass tunnels", {{2, 1}}},
