@@ -206,7 +206,7 @@ TEST(DiagnosisNonsense, DamagedRequestsOfANeighbourAreNotTaken)
             std::string damaged = request;
             damaged.replace(at, 8, value);
             lab.Inject("C", "B", packet.Remove(RSVP_CLASS_NBR_INFO).Set(damaged).Build());
-            lab.RunFor(10ms);
+            lab.RunFor(31s); // so often it takes one
         }
     lab.Between("C", "B").OnPacket(nullptr);
     EXPECT_TRUE(lab.Forwards(lsp));

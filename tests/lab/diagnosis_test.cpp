@@ -12,6 +12,8 @@
 #include "lab/configure.h"
 #include "lab/lab.h"
 #include "lab/packet_text.h"
+#include "platform/host.h"
+#include "tests/support/hex.h"
 #include "tests/support/leftovers.h"
 #include "tests/support/plr_lab.h"
 #include "tests/support/wire_packet.h"
@@ -137,6 +139,36 @@ TEST(Diagnosis, TheIngressHearsWhatHasFailedFurtherOn)
         lab.RunFor(5s);
         EXPECT_EQ(lab["A"].tem.TakeCauses(), failure.causes);
     }
+}
+
+// What the exchange carries from C to A, as routers of other versions read it.
+TEST(Diagnosis, ACauseHasItsLayout)
+{
+    Lab lab("A-B-C-D");
+    ConfigureAll(lab, DiagnosisConfig{});
+    lab.RunFor(1s);
+    const Lsp lsp = lab["A"].tem.Create({.to = "D", .tunnel = 7});
+    lab.RunFor(2s);
+    std::string heard;
+    lab.world.loop.Tap([&](const uint8_t *msg) {
+        constexpr size_t kHead = 20; // of the exchange
+        if (DMS_MsgRecvCidGet(msg) == lab["A"].first.Cid() && DMS_ZIB_MSG_GET_INTF(msg) == 4 && msg[7] == 4)
+            heard += ToHex(msg + kHead, DMS_MsgLenGet(msg) - kHead);
+        return true;
+    });
+    lab["C"].lsc.Preempt(lsp);
+    lab.RunFor(5s);
+    lab.world.loop.Tap(nullptr);
+    // clang-format off
+    EXPECT_EQ(heard, "0000001a"
+                     "0000000200000004" "03030303"         // from C
+                     "0000000300000058" "0000000400000050" // one LSP
+                     "0700000000070001" "0404040401010101" "0101010100000000" "0000000004040404"
+                     "0000000500000028" "0000000600000020" // its cause
+                     "0505000300000100" "03030303"
+                     "07e80101" "00000400" "00000078"      // 2024-01-01 00:00:04.120
+                     "0a00030100000000");
+    // clang-format on
 }
 
 TEST(Diagnosis, TheIngressHearsThatTheBypassInUseHasGone)
