@@ -82,8 +82,10 @@ uint32_t RSVP_FillResvInfoInNbrNode(const RSVP_COMM_MSG_S *msg, const RSVP_FLOW_
     hop->resvInIfIndex = msg->inIfIndex;
     hop->resvSendTtl = msg->head.sendTtl;
     hop->flowSpec = flow->flowSpec;
-    if (uint32_t old = std::exchange(hop->resvRefreshMs, msg->resv.refreshPeriod); old && old != hop->resvRefreshMs)
+    if (uint32_t old = std::exchange(hop->resvRefreshMs, msg->resv.refreshPeriod); old && old != hop->resvRefreshMs) {
         RSVP_RefreshDetourNbrDiCheanUpTimer(downNode, local);
+        RSVP_HA_RealBkpUpdateLsp(psb, local);
+    }
 
     if (uint32_t mtu = flow->flowSpec.bucket.maxPacketSize; std::exchange(hop->RecvMtu, mtu) != mtu) {
         *isChanged = true;

@@ -10,6 +10,7 @@
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_route.h"
+#include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/path/rsvp_cor_path_ero.h"
 #include "core/path/rsvp_cor_path_obj.h"
 #include "core/path/rsvp_cor_path_psb.h"
@@ -34,6 +35,7 @@ void RSVP_UpdateCommonObjInPsb(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, uint
         psb->pathRefreshMs = msg->path.refreshPeriod;
         RSVP_SetObject(psb->pathObjects, RSVP_HAS_TIME_VALUES);
         RSVP_RefreshUpNbrDiCheanUpTimer(psb, msg, local);
+        RSVP_HA_RealBkpUpdateLsp(psb, local);
     }
     if (RSVP_UpdateTtls(&psb->pathSendTtl, &psb->pathIpTtl, msg))
         *changes |= RSVP_CHANGED_PATH;

@@ -203,7 +203,7 @@ static void StoreHopAndTimes(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_L
     psb->resvRefreshMs = msg->resv.refreshPeriod;
     if (isPeriodChanged)
         RSVP_RefreshDownNbrDiCheanUpTimer(psb, local);
-    if (isOtherHop) // as behind a bypass, which reaches the merge point at another interface
+    if (isOtherHop || isPeriodChanged) // as behind a bypass, which reaches the merge point at another interface
         RSVP_HA_RealBkpUpdateLsp(psb, local);
 }
 

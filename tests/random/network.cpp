@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "basic/backup_codec/rsvp_bas_encdec_rsvphai.h"
 #include "include/rsvp_local.h"
 #include "lab/packet_text.h"
 #include "lab/te_link.h"
@@ -299,7 +300,11 @@ bool RandomNetwork::PassesBackup(const uint8_t *message)
 {
     constexpr uint8_t kBackupPartner = 50; // sub-interface
     constexpr uint32_t kOneIn = 200;
-    if (DMS_ZIB_MSG_GET_SUB_INTF(message) != kBackupPartner || isCalm)
+    if (DMS_ZIB_MSG_GET_SUB_INTF(message) != kBackupPartner)
+        return true;
+    if (message[3] == RSVP_HAI_BATCH_BEGIN && (message[2] & RSVP_PEER_FLAG_RESPONSE) == 0)
+        Tell("a batch for a standby begins");
+    if (isCalm)
         return true;
     const uint64_t fate = fates() % kOneIn;
     if (fate == 0)
