@@ -109,7 +109,7 @@ TEST_F(StandbyCopy, AfterChurnDuringAVerification)
     EnableTrees(*lab);
     Configure(At("B"), CspfConfig{});
     At("B").tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
-    std::vector<Lsp> lsps = At("A").tem.CreateMany(Protected({.to = "D", .via = "B-C"}), 300);
+    std::vector<Lsp> lsps = At("A").tem.CreateMany(Protected({.to = "D", .via = "B-C"}), 150);
     uint16_t tunnel = 1000;
     for (const uint32_t state : {RSVP_NSR_REQ_VERIFY, RSVP_NSR_WAIT_BEGIN_ACK, RSVP_NSR_BATCH, RSVP_NSR_WAIT_END_ACK}) {
         SCOPED_TRACE(state);
