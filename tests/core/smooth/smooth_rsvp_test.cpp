@@ -113,6 +113,6 @@ TEST(OwnSmoothing, ANewMasterGoesOnWithARestartWhoseTimeIsUp)
     }
     LoseCaches(lab["B"]);
     lab.RunFor(1s);
-    EXPECT_EQ(nbr->gr.state, RSVP_GR_NORMAL);
     EXPECT_EQ(master.Local()->model.PsbCount, 0u) << "the neighbour is given up, and its LSP";
+    EXPECT_FALSE(RSVP_TreeFind(master.Local()->model.nbrTree, {0x0A000201, 0x0A000202}));
 }
