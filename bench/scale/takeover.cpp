@@ -26,7 +26,7 @@ static void Load(Component &instance, uint32_t level)
 
 static uint32_t TakeOver(uint32_t lspCount, bool srefresh, uint32_t load)
 {
-    Transit transit(lspCount, {.hasStandby = true, .srefresh = srefresh, .lostOf1000 = 1});
+    Transit transit(lspCount, {.hasStandby = true, .srefresh = srefresh});
     Supervisor &supervisor = transit.router.sim.supervisor;
     const uint32_t pid = transit.router.first.Pid();
     transit.SetUp(transit.shuffled);
@@ -36,6 +36,7 @@ static uint32_t TakeOver(uint32_t lspCount, bool srefresh, uint32_t load)
 
     DispatchMeter meter(*transit.router.standby);
     meter.NameHandlers();
+    transit.LosePackets(0.001);
     transit.ExpectNewMaster();
     supervisor.FailMaster(pid);
     transit.lab.RunFor(100ms);

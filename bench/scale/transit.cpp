@@ -69,7 +69,6 @@ void Transit::AddNeighbour(uint32_t neighbour)
     Interface &near = network.AddInterface(router.sim.node, {RouterAddress(neighbour), 30});
     Interface &far = network.AddInterface(node, {NeighbourAddress(neighbour), 30});
     links[neighbour] = &network.AddLink({&near, &far});
-    links[neighbour]->Loss(setup.lostOf1000 / 1000.0);
     router.sim.config.Places().AddInterface(near.index, router.first.Pid());
 }
 
@@ -85,6 +84,12 @@ void Transit::RunFor(std::chrono::seconds duration)
         ShowProgress("seconds", second, seconds);
         lab.RunFor(1s);
     }
+}
+
+void Transit::LosePackets(double share)
+{
+    for (Link *link : links)
+        link->Loss(share);
 }
 
 // Sending

@@ -13,8 +13,7 @@ using Numbers = std::span<const uint32_t>; // of LSPs
 
 struct TransitSetup {
     bool hasStandby = false;
-    bool srefresh = true;    // otherwise every state is refreshed in full
-    uint32_t lostOf1000 = 0; // packets on each link
+    bool srefresh = true; // otherwise every state is refreshed in full
 };
 
 class Transit
@@ -26,6 +25,7 @@ class Transit
     void SetUp(Numbers numbers); // both return when the router has fallen quiet
     void TearDown(Numbers numbers);
     void RunFor(std::chrono::seconds duration);
+    void LosePackets(double share); // on each link, from now on
 
     // Signalled, refreshed in time ever since, and switched from the label that went upstream to the one that came
     // from downstream.

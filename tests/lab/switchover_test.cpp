@@ -5,6 +5,7 @@
 #include "lab/configure.h"
 #include "lab/each_message.h"
 #include "lab/lab.h"
+#include "lab/te_link.h"
 #include "platform/sim/supervisor.h"
 #include "tests/support/leftovers.h"
 
@@ -92,4 +93,25 @@ TEST(Switchover, ARepair)
         EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
         ExpectNothingLeft(lab);
     }
+}
+
+// GMPLS LSPs are signalled from the LSR-ID, whose socket goes from copy to copy.
+TEST(Switchover, ThereAndBackAgainKeepsEveryKindOfLsp)
+{
+    Lab lab("A-B-C", kWithStandby);
+    AddTeLinks(lab);
+    TunnelManager &tem = lab["A"].tem;
+    const Lsp plain = tem.Create({.to = "C", .tunnel = 1});
+    const Lsp gmpls = tem.Create({.to = "C", .tunnel = 2, .kbits = 8000, .gmpls = GmplsSpec{}});
+    lab.RunFor(60s);
+    for (int change = 1; change <= 4; change++) {
+        SCOPED_TRACE(change);
+        Prepare(lab);
+        lab["B"].sim.supervisor.SwitchOver(PidOfB(lab));
+        lab.RunFor(300s);
+        EXPECT_TRUE(lab.Forwards(plain)) << lab.Trace(plain);
+        EXPECT_TRUE(lab.Forwards(gmpls)) << lab.Trace(gmpls);
+        EXPECT_EQ(tem.FailureCount(), 0u);
+    }
+    ExpectNothingLeft(lab);
 }

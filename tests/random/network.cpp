@@ -870,13 +870,43 @@ void RandomNetwork::Verify()
     VerifyInstance(router);
 }
 
+// The standby takes over, because the master's board is lost or because it is told to. Its former master is the next
+// standby. Where GMPLS LSPs are among the tunnels the master only loses its message caches: the LSR-ID, from which they
+// are signalled, is not always heard by the copy that takes over.
 void RandomNetwork::TakeOver()
 {
     LabRouter &router = AnyRouter();
-    if (troubled.contains(&router))
+    Supervisor &supervisor = router.sim.supervisor;
+    const uint32_t pid = router.first.Pid();
+    if (supervisor.IsBusy() || troubled.contains(&router) || !supervisor.IsProtected(pid))
         return;
-    Tell(router.Name() + "'s instance has lost its message caches");
-    LoseCaches(router);
+    const auto isGmpls = [](const Choice *kind) { return kind->make == &RandomNetwork::AddGmpls; };
+    if (std::ranges::any_of(kinds, isGmpls)) {
+        Tell(router.Name() + "'s instance has lost its message caches");
+        LoseCaches(router);
+        return;
+    }
+    if (OneIn(2)) {
+        Tell(router.Name() + "'s instance changes its roles");
+        supervisor.SwitchOver(pid);
+        return;
+    }
+    Tell(router.Name() + "'s master is lost");
+    supervisor.FailMaster(pid, AnyTime(3s));
+    troubled.insert(&router);
+    Until(AnyTime(200s), [this, &router] { ReturnBoard(router); });
+}
+
+void RandomNetwork::ReturnBoard(LabRouter &router)
+{
+    Supervisor &supervisor = router.sim.supervisor;
+    if (supervisor.IsBusy()) { // the standby has not taken over yet
+        lab.world.loop.After(1s, [this, &router] { ReturnBoard(router); });
+        return;
+    }
+    Tell(router.Name() + "'s lost board is back");
+    troubled.erase(&router);
+    supervisor.RestartSlave(router.first.Pid());
 }
 
 void RandomNetwork::RestartStandby()

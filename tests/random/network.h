@@ -123,6 +123,7 @@ class RandomNetwork
     void RestartRouter();
     void Verify();
     void TakeOver();
+    void ReturnBoard(LabRouter &router);
     void RestartStandby();
     void ChangeRecord();
     void ChangeInterface();
