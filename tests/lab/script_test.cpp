@@ -15,7 +15,7 @@ TEST(Scripts, ThatOnceFoundAFaultDoNoHarm)
 
 TEST(Scripts, OfHostileRequestsDoNoHarm)
 {
-    std::mt19937 random(7);
+    std::mt19937 random(7 + static_cast<uint32_t>(GTEST_FLAG_GET(random_seed))); // --gtest_random_seed
     Script script{3, {}};
     const auto add = [&](Bytes &to, size_t most, bool isCounted) {
         const size_t size = random() % (most + 1);
