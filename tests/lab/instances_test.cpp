@@ -315,6 +315,28 @@ TEST(Instances, EitherMayStartAnew)
         }
 }
 
+TEST(Instances, AStandbyTakesOverFromEither)
+{
+    for (const size_t lost : {0, 1}) {
+        SCOPED_TRACE(lost);
+        Lab lab("A-B-C", {.hasStandby = true, .instances = {"B: C"}});
+        std::vector<Lsp> lsps = lab["A"].tem.CreateMany({.to = "C"}, 10);
+        std::ranges::copy(lab["C"].tem.CreateMany({.to = "A"}, 10), std::back_inserter(lsps));
+        lab.RunFor(1min);
+        lab["B"].sim.supervisor.FailMaster(lab["B"].instances[lost].Pid(), 1s);
+        for (const auto time : {3s, 600s}) {
+            lab.RunFor(time);
+            for (const Lsp &lsp : lsps)
+                EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+        }
+        EXPECT_EQ(lab["A"].tem.FailureCount() + lab["C"].tem.FailureCount(), 0u);
+        lab["A"].tem.DeleteAll();
+        lab["C"].tem.DeleteAll();
+        lab.RunFor(10min);
+        EXPECT_EQ(Leftovers(lab), "");
+    }
+}
+
 TEST(Instances, OneLeavesForGoodAndComesBack)
 {
     Lab lab("A-B-C B-D", {.instances = {"B: C"}});

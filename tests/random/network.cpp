@@ -882,6 +882,8 @@ void RandomNetwork::TakeOver()
         return;
     const auto isGmpls = [](const Choice *kind) { return kind->make == &RandomNetwork::AddGmpls; };
     if (std::ranges::any_of(kinds, isGmpls)) {
+        if (router.instances.size() > 1) // the other instance would have to know
+            return;
         Tell(router.Name() + "'s instance has lost its message caches");
         LoseCaches(router);
         return;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "basic/model/rsvp_bas_data_query.h"
+#include "core/smooth/rsvp_cor_ha_smooth.h"
 #include "include/rsvp_local.h"
 #include "include/rsvp_object.h"
 #include "include/rsvp_type_cache.h"
@@ -212,7 +213,8 @@ std::string BrokenRules(Lab &lab)
             Component::Scope scope(master);
             if (const std::string broken = CheckModel(master.Local()); !broken.empty())
                 faults += Line(*router, broken);
-            faults += StateWithoutLifetime(*router, master.Local());
+            if (RSVP_ChkSmoothAndVerificationIsOver(master.Local()) == 1) // until then what is missing may still come
+                faults += StateWithoutLifetime(*router, master.Local());
         }
     }
     for (const std::string &report : lab.TakeReports())
