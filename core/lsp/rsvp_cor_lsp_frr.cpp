@@ -492,8 +492,8 @@ static void LoseNbr(RSVP_PSB_S *psb, const RSVP_NBR_WALK_CTX_S *ctx, RSVP_LOCAL_
     RSVP_PSB_NBR_NODE_S *node = ctx->isDownstream ? RSVP_GetPsbNbrNodeFromDownStreamNbr(psb, ctx->nbr, local)
                                                   : RSVP_GetPsbNbrNodeFromUpStreamNbr(psb, ctx->nbr, local);
     // At its ingress an LSP has no previous hop that could have torn it: RSVP is off, and the tunnel manager has to
-    // hear.
-    const bool isSwitchedOff = !ctx->isDownstream && RSVP_IsIngress(psb);
+    // hear. Detours of other routers may pass there.
+    const bool isSwitchedOff = !ctx->isDownstream && RSVP_IsIngress(psb) && ctx->nbr->key.nbrAddr == 0;
     if (!isSwitchedOff && RSVP_IsDetourMatter(psb, node)) {
         RSVP_TRACE(RSVP_DBG_PATHTEAR,
                    "Psb pro detour if down(Src: 0x%x, Dest: 0x%x, TunnelId: %u, LspId: %u, Peer:0x%x).\r\n",
