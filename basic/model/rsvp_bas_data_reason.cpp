@@ -79,6 +79,15 @@ void RSVP_RecordLspDownReason(RSVP_PSB_S *psb, uint32_t lastError, uint32_t ifAd
                psb->downReason.lsrId, psb->downReason.ifAddr, psb->downReason.code);
 }
 
+uint32_t RSVP_OwnDownReasonCode(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_DOWN_REASON_S &reason = psb->downReason;
+    uint32_t uniError = 0;
+    if (reason.lsrId == local->LsrId)
+        RSVP_TransferLocalLastErrorToUniLastError(reason.lastError, &uniError, local);
+    return reason.lastError != 0 && uniError != 0 ? RSVP_DownReasonCode(uniError) : reason.code;
+}
+
 uint32_t RSVP_CheckAndRecordQueryRouteErr(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     constexpr uint32_t kSlowSeconds = 14;

@@ -12,6 +12,8 @@ constexpr uint32_t RSVP_DownReasonCode(uint32_t uniError)
 {
     return 0x05000000 | (uniError >> 8 & 0xFF) << 16 | (uniError & 0xFF);
 }
+// The same of the PSB's own last error, which operators of this router read; of a reason from elsewhere, its code.
+uint32_t RSVP_OwnDownReasonCode(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // Records a health error when the route query that was just answered took more than 14 s.
 uint32_t RSVP_CheckAndRecordQueryRouteErr(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 

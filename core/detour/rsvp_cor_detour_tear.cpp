@@ -125,9 +125,11 @@ static uint32_t SendResvTear(const RSVP_COMM_MSG_S *received, RSVP_PSB_S *psb, c
     if (RSVP_FormDetourResvTearMsg(psb, msg.get(), upNode, downNode, received, local) != RSVP_OK ||
         RSVP_EncodePacket(msg.get(), &length, local) != RSVP_OK)
         return RSVP_ERR;
-    bool isPassedOn = received && !RSVP_IsEgress(psb);
-    RSVP_RecordMsg(RSVP_MSG_RESVTEAR, isPassedOn ? RSVP_MSG_RECORD_PASSIVE : RSVP_MSG_RECORD_ACTIVE, &psb->leafKey,
-                   msg.get(), isPassedOn ? received->resvTear.hop.address : 0, local);
+    if (received && !RSVP_IsEgress(psb))
+        RSVP_RecordMsg(RSVP_MSG_RESVTEAR, RSVP_MSG_RECORD_PASSIVE, &psb->leafKey, msg.get(),
+                       received->resvTear.hop.address, local);
+    else
+        RSVP_RecordOwnMsg(RSVP_MSG_RESVTEAR, psb, msg.get(), local);
     return SendTo(upNode, psb, RSVP_TRANS_DETOUR_RESVTEAR, length, local);
 }
 
@@ -158,7 +160,7 @@ uint32_t RSVP_SendDetourPathErrMsg(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *upNode,
     uint16_t length = 0;
     if (uint32_t ret = RSVP_EncodePacket(msg.get(), &length, local); ret != RSVP_OK)
         return RSVP_FAIL("Encode Detour PathErrMsg packet failed(ErrCode = %u).\r\n", ret);
-    RSVP_RecordMsg(RSVP_MSG_PATHERR, RSVP_MSG_RECORD_ACTIVE, &psb->leafKey, msg.get(), 0, local);
+    RSVP_RecordOwnMsg(RSVP_MSG_PATHERR, psb, msg.get(), local);
     return SendTo(upNode, psb, RSVP_TRANS_DETOUR_PATHERR, length, local);
 }
 

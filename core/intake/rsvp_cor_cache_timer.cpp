@@ -123,7 +123,7 @@ static uint32_t ReportResv(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
     do { // the cache goes with its last leaf
         RSVP_CACHE_LEAF_S *leaf = RSVP_ListFirst(cache->leafList);
         key.subLsp.leafDest = leaf->key.leafDest;
-        RSVP_RecordLspLastError(RSVP_LASTERR_RESV_TIME_OUT, cache->outIfIndex, &key, "resv time out", local);
+        RSVP_RecordLspLastError(RSVP_LASTERR_RESV_TIME_OUT, cache->inIfIndex, &key, "resv time out", local);
         RSVP_RemoveLeafInCache(cache->session, leaf, local);
         ret |= RSVP_DI_SendTimeOut(RSVP_STATE_RESV, &key, &nbrKey, leaf->corePid, local);
     } while (RSVP_NmIsStillThere(name, local));

@@ -456,6 +456,8 @@ void RSVP_ProcDownReasonWhenDelLspByNbr(RSVP_PSB_S *psb, const RSVP_NBR_S *nbr, 
         psb->isNbrLost = 1;
     bool isOnInIf = nbr->ifIndex == RSVP_NONE ? !RSVP_IsIngress(psb) : nbr->ifIndex == psb->InIfIndex;
     RSVP_RecordLspDownReason(psb, downReason, isOnInIf ? psb->InIfAddr : psb->OutIfAddr, local);
+    if (cause == RSVP_CAUSE_HELLO_LOST)
+        psb->downReason.lastError = RSVP_LASTERR_HELLO_LOST; // which operators of this router read
 }
 
 uint32_t RSVP_IsCauseTypeAvailable(const RSVP_NBR_S *nbr, uint32_t cause, RSVP_LOCAL_DATA_S *local)

@@ -3,11 +3,13 @@
 // Generated and relayed messages are counted apart, so that one kind cannot push out the other.
 #include "core/maintain/rsvp_cor_msg.h"
 
+#include "basic/model/rsvp_bas_data_reason.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_free_all.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_order.h"
 #include "include/rsvp_type_msg.h"
+#include "include/rsvp_type_psb.h"
 
 static constexpr RSVP_SOURCE_S kSource{1240, "rsvp_cor_msg"};
 
@@ -289,6 +291,17 @@ void RSVP_RecordMsg(uint32_t msgType, uint32_t direction, const RSVP_S2L_LEAF_KE
         return;
     if (RSVP_MSG_RECORD_NODE_S *record = RSVP_CreateMsgRecord(msgType, direction, key, local)) {
         RSVP_FillMsgRecordNode(record, msg, hopAddr);
+        TraceRecord(record, local);
+    }
+}
+
+void RSVP_RecordOwnMsg(uint32_t msgType, const RSVP_PSB_S *psb, const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({psb, local, msg}))
+        return;
+    if (RSVP_MSG_RECORD_NODE_S *record = RSVP_CreateMsgRecord(msgType, RSVP_MSG_RECORD_ACTIVE, &psb->leafKey, local)) {
+        RSVP_FillMsgRecordNode(record, msg, 0);
+        record->downReason = RSVP_OwnDownReasonCode(psb, local);
         TraceRecord(record, local);
     }
 }

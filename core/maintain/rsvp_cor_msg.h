@@ -45,6 +45,8 @@ enum : uint32_t {                // direction of a record
 // from which a relayed message came, else 0.
 void RSVP_RecordMsg(uint32_t msgType, uint32_t direction, const RSVP_S2L_LEAF_KEY_S *key, const RSVP_COMM_MSG_S *msg,
                     uint32_t hopAddr, RSVP_LOCAL_DATA_S *local);
+// The same for one that this router generates for a PSB, with the reason that it has for it, sent or not.
+void RSVP_RecordOwnMsg(uint32_t msgType, const RSVP_PSB_S *psb, const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
 // The same for an error that was built straight from a received packet.
 void RSVP_RecordMsgByPkt(uint32_t msgType, uint32_t direction, const RSVP_S2L_LEAF_KEY_S *key,
                          const RSVP_ERROR_SPEC_S *errorSpec, uint32_t downReason, RSVP_LOCAL_DATA_S *local);

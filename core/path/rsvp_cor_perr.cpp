@@ -81,8 +81,10 @@ static uint32_t SendUpstream(RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, const RSVP_C
                          RSVP_LEAF_ARGS(psb->leafKey));
     if (ret != RSVP_OK)
         return RSVP_FAIL("Encode PathErrMsg packet failed(ErrCode = %u).\r\n", ret);
-    RSVP_RecordMsg(RSVP_MSG_PATHERR, received ? RSVP_MSG_RECORD_PASSIVE : RSVP_MSG_RECORD_ACTIVE, &psb->leafKey, msg,
-                   received ? received->srcAddr : 0, local);
+    if (received)
+        RSVP_RecordMsg(RSVP_MSG_PATHERR, RSVP_MSG_RECORD_PASSIVE, &psb->leafKey, msg, received->srcAddr, local);
+    else
+        RSVP_RecordOwnMsg(RSVP_MSG_PATHERR, psb, msg, local);
     RSVP_DI_TRANS_MSG_S trans;
     RSVP_DI_CoreBuildTransMsgTemplate(&trans, psb, nullptr, local->frame.packetBuffer, RSVP_TRANS_PATHERR, length,
                                       local);

@@ -75,10 +75,8 @@ uint32_t RSVP_EncodePathTear(RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb, bool i
 {
     if (uint32_t ret = RSVP_EncodePacket(msg, length, local); ret != RSVP_OK)
         return RSVP_FAIL("Encode PathTear Msg Failed(ErrCode = %d).", ret);
-    if (isOwn && !RSVP_IsIngress(psb)) {
-        msg->pathTear.downReason = psb->downReason;
-        RSVP_RecordMsg(RSVP_MSG_PATHTEAR, RSVP_MSG_RECORD_ACTIVE, &psb->leafKey, msg, 0, local);
-    }
+    if (isOwn && !RSVP_IsIngress(psb))
+        RSVP_RecordOwnMsg(RSVP_MSG_PATHTEAR, psb, msg, local);
     return RSVP_OK;
 }
 

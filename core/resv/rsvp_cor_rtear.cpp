@@ -106,9 +106,11 @@ static uint32_t SendResvTear(RSVP_PSB_S *psb, const RSVP_COMM_MSG_S *received, u
         RSVP_EncodePacket(msg.get(), &length, local) != RSVP_OK)
         return RSVP_ERR;
 
-    bool isRelayed = received && !RSVP_IsEgress(psb);
-    RSVP_RecordMsg(RSVP_MSG_RESVTEAR, isRelayed ? RSVP_MSG_RECORD_PASSIVE : RSVP_MSG_RECORD_ACTIVE, &psb->leafKey,
-                   msg.get(), isRelayed ? received->resvTear.hop.address : 0, local);
+    if (received && !RSVP_IsEgress(psb))
+        RSVP_RecordMsg(RSVP_MSG_RESVTEAR, RSVP_MSG_RECORD_PASSIVE, &psb->leafKey, msg.get(),
+                       received->resvTear.hop.address, local);
+    else
+        RSVP_RecordOwnMsg(RSVP_MSG_RESVTEAR, psb, msg.get(), local);
     RSVP_DI_TRANS_MSG_S trans;
     RSVP_DI_CoreBuildTransMsgTemplate(&trans, psb, nullptr, local->frame.packetBuffer, transType, length, local);
     return RSVP_SendTransMsgToNm(&trans, local);
