@@ -1,4 +1,20 @@
 // Displays of diagnosis: why LSPs went down, how the peers are, what the instance holds.
+#include "include/rsvp_config_class.h"
+#include "include/rsvp_show_diagnosis.h"
 #include "lab/operator.h"
 
-constinit const std::span<const OperatorDisplay> kDiagnosisDisplays{};
+// clang-format off
+static constexpr OperatorDisplay kDisplays[] = {
+    {"last errors",      RSVP_QUERY_LAST_ERR,                  TextOf<RSVP_SHW_LASTERR_S>},
+    {"errors and tears", RSVP_QUERY_RSVP_MSG,                  TextOf<RSVP_SHW_MSG_S>},
+    {"refused packets",  RSVP_QUERY_ERR_PKT,                   TextOf<RSVP_SHW_ERRPKT_S>},
+    {"health errors",    RSVP_QUERY_TE_HEALTH_INFO,            TextOf<RSVP_SHW_HEALTH_S>},
+    {"black box",        RSVP_QUERY_RSVP_BLACK_BOX_INFO,       TextOf<RSVP_SHW_BLACK_BOX_S>},
+    {"debug switch",     RSVP_QUERY_DEBUG_SWITCH_QUERY_REQ,    TextOf<RSVP_SHW_DEBUG_SWITCH_S>},
+    {"debug lsps",       RSVP_QUERY_DEBUG_TNNL_COND_QUERY_REQ, TextOf<RSVP_SHW_DEBUG_LSP_S>},
+    {"debug neighbours", RSVP_QUERY_DEBUG_NBR_COND_QUERY_REQ,  TextOf<RSVP_SHW_DEBUG_NBR_S>},
+    {"components",       RSVP_QUERY_TE_COMM_INFO,              TextOf<RSVP_COMM_INFO_S>},
+    {"verifications",    RSVP_QUERY_TE_COMM_VFY_INFO,          TextOf<RSVP_TEM_VFY_INFO_S>},
+};
+// clang-format on
+constinit const std::span<const OperatorDisplay> kDiagnosisDisplays = kDisplays;

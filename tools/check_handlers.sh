@@ -4,7 +4,7 @@
 set -euo pipefail
 cd "$(dirname "$0")/.."
 
-listed=$(grep -h '^RSVP_' pending/*.txt | sort)
+listed=$(sed -n '/^RSVP_/p' pending/*.txt | sort)
 unresolved=$(nm -C "$1" | sed -nE 's/^ +w (RSVP_\w+).*/\1/p' | sort)
 if ! diff <(echo "$listed") <(echo "$unresolved"); then
     echo "'>': named in a table and not defined like that; '<': listed in pending/*.txt, but defined or unused"

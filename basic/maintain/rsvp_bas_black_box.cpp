@@ -53,9 +53,11 @@ static RSVP_BLACK_BOX_RECORD_S *NextSlot(RSVP_LOCAL_DATA_S *local)
 
 static uint32_t Store(const uint8_t *tag, uint8_t kind, const char *text, RSVP_LOCAL_DATA_S *local)
 {
+    const RSVP_BLACK_BOX_RECORD_S *last = RSVP_TreeFind(local->maintain.blackBoxTree, local->maintain.blackBoxLast);
     RSVP_BLACK_BOX_RECORD_S *record = NextSlot(local);
     if (!record)
         return RSVP_BLACK_BOX_NOT_STORED;
+    record->number = last ? last->number + 1 : 1;
     local->maintain.blackBoxLast = record->sequence;
     record->kind = kind;
     ZIB_GMT_SystimeGet(&record->time);

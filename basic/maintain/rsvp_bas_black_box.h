@@ -11,6 +11,7 @@ inline constexpr uint8_t RSVP_BLACK_BOX_TAG[8] = {1}; // the usual one
 struct RSVP_BLACK_BOX_RECORD_S {
     AVL3_NODE treeNode;
     uint32_t sequence; // 2 to 257
+    uint32_t number;   // among all events ever written, from 1
     uint8_t kind;      // first byte of the tag
     Systime time;
     uint8_t tag[sizeof(RSVP_BLACK_BOX_TAG)];

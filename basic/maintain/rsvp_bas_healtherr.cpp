@@ -234,20 +234,27 @@ void RSVP_CreateAndStoreOrluHealthErrInfo(const void *info, uint32_t kind, RSVP_
     RSVP_StoreOrluHealthErrorInfo(info, &kind, local);
 }
 
+void RSVP_GetOrluHealthExceptionInfo(const RSVP_ORLU_HEALTH_ERROR_NODE_S *node,
+                                     const RSVP_ORLU_HEALTH_ERROR_DETAIL_NODE_S *detail, char *text, uint32_t size,
+                                     RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_GetOrluHealthErrTableIfCreateTimer(node->kind, local) == 0)
+        snprintf_truncated_s(text, size, "%s", detail->text);
+    else if (node->kind == RSVP_HEALTHERR_FLOWCTL_LSC_OCCUR)
+        snprintf_truncated_s(text, size, "%s(SuppressedNum=%u)", detail->text, detail->suppressed);
+    else
+        snprintf_truncated_s(text, size, "%s, SuppressedNum=%u)", detail->text, detail->suppressed);
+}
+
 void RSVP_GetLastOrluHealthExceptionInfo(const RSVP_ORLU_HEALTH_ERROR_NODE_S *node, char *text, uint32_t size,
                                          RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({node, text, local}))
         return;
-    const RSVP_ORLU_HEALTH_ERROR_DETAIL_NODE_S *newest = RSVP_ListLast(node->detailList);
-    if (!newest)
-        RSVP_TRACE(RSVP_DBG_PKTCAP, "Get Last Orlu Health Exception Info : The Error Detail List Is NULL");
-    else if (RSVP_GetOrluHealthErrTableIfCreateTimer(node->kind, local) == 0)
-        snprintf_truncated_s(text, size, "%s", newest->text);
-    else if (node->kind == RSVP_HEALTHERR_FLOWCTL_LSC_OCCUR)
-        snprintf_truncated_s(text, size, "%s(SuppressedNum=%u)", newest->text, newest->suppressed);
+    if (const RSVP_ORLU_HEALTH_ERROR_DETAIL_NODE_S *newest = RSVP_ListLast(node->detailList))
+        RSVP_GetOrluHealthExceptionInfo(node, newest, text, size, local);
     else
-        snprintf_truncated_s(text, size, "%s, SuppressedNum=%u)", newest->text, newest->suppressed);
+        RSVP_TRACE(RSVP_DBG_PKTCAP, "Get Last Orlu Health Exception Info : The Error Detail List Is NULL");
 }
 
 void RSVP_RecordOrluHealthLog(RSVP_ORLU_HEALTH_ERROR_NODE_S *node, RSVP_LOCAL_DATA_S *local)

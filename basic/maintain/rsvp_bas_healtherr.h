@@ -45,6 +45,10 @@ void RSVP_IncOrluHealthErrDetailNodeSuppressedNum(RSVP_ORLU_HEALTH_ERROR_NODE_S 
 // The newest text with the number of suppressed events; 'text' is left alone when there is none.
 void RSVP_GetLastOrluHealthExceptionInfo(const RSVP_ORLU_HEALTH_ERROR_NODE_S *node, char *text, uint32_t size,
                                          RSVP_LOCAL_DATA_S *local);
+// The same for one event.
+void RSVP_GetOrluHealthExceptionInfo(const RSVP_ORLU_HEALTH_ERROR_NODE_S *node,
+                                     const RSVP_ORLU_HEALTH_ERROR_DETAIL_NODE_S *detail, char *text, uint32_t size,
+                                     RSVP_LOCAL_DATA_S *local);
 void RSVP_GetOrluHealthErrTableOrluTypeName(uint32_t kind, char *name, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_GetOrluHealthErrTableIfCreateTimer(uint32_t kind, RSVP_LOCAL_DATA_S *local);
 RSVP_HEALTHERR_TEXT RSVP_GetOrluHealthErrTableFunc; // by the table; nothing for an unknown kind

@@ -9,6 +9,7 @@
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_if_stat.h"
 #include "lab/configure.h"
+#include "lab/operator.h"
 #include "platform/memory.h"
 #include "tests/basic/codec/packet.h"
 #include "tests/support/hand_message.h"
@@ -195,6 +196,9 @@ TEST(Operator, PacketWithAThousandBadObjectsIsLoggedOnce)
     const Texts lines = Logged(lab, "B", kBadPacket);
     ASSERT_EQ(lines.size(), 1u);
     EXPECT_TRUE(lines[0].starts_with("PATH Unsupport-Object 0.0.0.2 10.0.1.1 10.0.1.2 10.0.1.1 8120 1 ")) << lines[0];
+    EXPECT_EQ(AskFor(lab["B"], "refused packets", {"fault", "source", "msgType"}),
+              "fault  source    msgType\n11     10.0.1.1  1\n");
+    EXPECT_NE(Ask(lab["B"], "refused packets", {}, 1).find("RSVP message packet:\r\n 10 01 "), std::string::npos);
 }
 
 TEST(Operator, FloodOfBadPacketsAndFlappingLspsLeavesMemoryFlatAndSecretsOut)
