@@ -24,7 +24,10 @@ std::string CompareCopies(Lab &lab); // of each router, with its name before its
 class SilenceWatch
 {
   public:
-    explicit SilenceWatch(Lab &watched);
+    explicit SilenceWatch(Lab &watched); // goes before its lab
+    ~SilenceWatch() { lab.world.loop.Tap(nullptr); }
+    SilenceWatch(const SilenceWatch &) = delete;
+    SilenceWatch &operator=(const SilenceWatch &) = delete;
     std::string Broken() const; // by which routers; empty for none. A copy that has been master is left out
 
   private:
