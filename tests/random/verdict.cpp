@@ -7,6 +7,7 @@
 #include "include/rsvp_local.h"
 #include "include/rsvp_object.h"
 #include "include/rsvp_type_cache.h"
+#include "include/rsvp_type_instance.h"
 #include "include/rsvp_type_lsp.h"
 #include "include/rsvp_type_nbr.h"
 #include "include/rsvp_type_psb.h"
@@ -175,6 +176,14 @@ std::string StateWithoutLifetime(const LabRouter &router, const RSVP_LOCAL_DATA_
     return faults;
 }
 
+bool KnowsItsPartners(RSVP_LOCAL_DATA_S *local)
+{
+    for (const RSVP_DI_RSVP_CB_S &instance : local->peers.rsvpList)
+        if (instance.pid != local->RsvpPid && instance.cmptState != RSVP_CMPT_REGISTERED)
+            return false;
+    return RSVP_ChkSmoothAndVerificationIsOver(local) == 1;
+}
+
 std::string DifferencesOfCopies(LabRouter &router)
 {
     std::string faults;
@@ -213,7 +222,7 @@ std::string BrokenRules(Lab &lab)
             Component::Scope scope(master);
             if (const std::string broken = CheckModel(master.Local()); !broken.empty())
                 faults += Line(*router, broken);
-            if (RSVP_ChkSmoothAndVerificationIsOver(master.Local()) == 1) // until then what is missing may still come
+            if (KnowsItsPartners(master.Local())) // until then what is missing may still come
                 faults += StateWithoutLifetime(*router, master.Local());
         }
     }
