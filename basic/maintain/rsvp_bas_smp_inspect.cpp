@@ -1,6 +1,7 @@
 // Inspection: records of the instance as they stand, in lines of text. It only reads.
 #include "basic/maintain/rsvp_bas_smp_inspect.h"
 
+#include <algorithm>
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
@@ -110,6 +111,7 @@ void RSVP_DisplayInspectInfo(RSVP_DISPLAY_S &display, RSVP_LOCAL_DATA_S *local)
     const size_t position = RSVP_Left(display.resume);
     if (position != 0 && position != sizeof(HELP_POSITION_S))
         return;
+    std::fill_n(display.isKnownField + 1, 5, true); // the item and its parameters: the service reads them
     const RSVP_INSPECT_TBL_DESC_S table{kApplication, RSVP_INSPECT_ITEMS, g_astRsvpInspectProcTbl};
     APP_CMF_InspectQuery(display.atom, display.request, display.response, &table, local);
 }
