@@ -124,7 +124,7 @@ TEST(LspLife, EndsOnBothSidesOfASilentLinkAfterItsLifetime)
     lab.RunFor(1s);
     lab.Between("B", "C").Loss(1);
     lab.RunFor(156s); // 3.5 x 1.5 x 30 s = 157.5 s (RFC 2205 3.7)
-    EXPECT_TRUE(lab.Forwards(lsp));
+    EXPECT_TRUE(lab["A"].tem.IsUp(lsp));
     EXPECT_EQ(lab["D"].tem.EgressCount(), 1u);
     lab.RunFor(1s);
     EXPECT_EQ(lab["A"].tem.LastError(lsp), "ResvTear 23/1");
