@@ -81,8 +81,8 @@
     ROW(TRKSRC_SEARCH,           PLAIN, RSVP_BkgdFindTrackSourcePsb)
 // clang-format on
 
-// The handlers stand with their features. Weak: the row of a feature that is not built in is empty.
-#define DECLARE(kind, runFlag, handler) [[gnu::weak]] uint32_t handler(RSVP_JOB_CB_S *, RSVP_LOCAL_DATA_S *);
+// The handlers stand with their features.
+#define DECLARE(kind, runFlag, handler) uint32_t handler(RSVP_JOB_CB_S *, RSVP_LOCAL_DATA_S *);
 RSVP_JOB_ROWS(DECLARE)
 
 #define ROW_AT(kind, runFlag, handler) {RSVP_JOB_##kind, {RSVP_JOB_##runFlag, handler}},

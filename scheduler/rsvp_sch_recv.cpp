@@ -129,11 +129,10 @@ uint32_t RSVP_ProcMsgByIntfType(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
     ROW(22,   RSVP_ProcCspfMsg,     peers.cspf.msgCnt.received)
 // clang-format on
 
-// The readers stand with their features. Weak: messages for a feature that is not built in are refused.
-#define DECLARE(subInterface, handler, counter)                                                                        \
-    [[gnu::weak]] uint32_t handler(const uint8_t *msg, RSVP_LOCAL_DATA_S *local);
+// The readers stand with their features.
+#define DECLARE(subInterface, handler, counter) uint32_t handler(const uint8_t *msg, RSVP_LOCAL_DATA_S *local);
 RSVP_PEER_ROWS(DECLARE)
-[[gnu::weak]] uint32_t RSVP_HA_ProcRsvpHAIMsg(const uint8_t *msg, uint32_t senderCid, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_HA_ProcRsvpHAIMsg(const uint8_t *msg, uint32_t senderCid, RSVP_LOCAL_DATA_S *local);
 
 static RSVP_MSG_HANDLER FindPeerHandler(uint8_t subInterface, RSVP_LOCAL_DATA_S *local)
 {
@@ -182,8 +181,6 @@ static uint32_t ProcBackupMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
     bool isMaster = RSVP_IsMaster(local);
     local->frame.rcvHaiCount++;
     (isMaster ? local->backup.masterCnt : local->backup.slaveCnt).received++;
-    if (!RSVP_HA_ProcRsvpHAIMsg)
-        return RefuseMsg(msg, local);
     uint32_t sender = DMS_MsgSendCidGet(msg);
     return WalkSubMsgs(msg, [=](const uint8_t *sub) { return RSVP_HA_ProcRsvpHAIMsg(sub, sender, local); });
 }

@@ -83,8 +83,8 @@
     ROW(SESSION_CAR,           RSVP_ProcSessionCarDelayTimer)
 // clang-format on
 
-// The handlers stand with their features. Weak: the slot of a feature that is not built in is empty.
-#define DECLARE(slot, handler) [[gnu::weak]] uint32_t handler(void *, RSVP_LOCAL_DATA_S *);
+// The handlers stand with their features.
+#define DECLARE(slot, handler) uint32_t handler(void *, RSVP_LOCAL_DATA_S *);
 RSVP_TIMER_ROWS(DECLARE)
 
 #define ROW_AT(slot, handler) {RSVP_TIMER_##slot, handler},

@@ -14,8 +14,8 @@ refuse() { # pattern, reason, folders...
         status=1
     fi
 }
-refuse '(include|scheduler|basic|core|lab|pending)/' 'platform/ stands below the component' platform
-refuse '(platform/sim|lab)/' 'the component does not know its test bed' include scheduler basic core pending
+refuse '(include|scheduler|basic|core|lab)/' 'platform/ stands below the component' platform
+refuse '(platform/sim|lab)/' 'the component does not know its test bed' include scheduler basic core
 refuse '(scheduler|basic|core|lab)/' 'include/ holds only what all layers share' include
 refuse 'core/(lsp|path|resv)/' 'the neighbour side meets the core in the trans message alone' core/intake
 refuse 'core/intake/' 'the core meets the neighbour side in the trans message alone' core/lsp core/path core/resv
@@ -23,7 +23,7 @@ refuse 'core/.*smooth' 'a writer of messages runs no state machine' basic/*/*_en
 refuse 'core/' 'the job and timer services know no feature' scheduler/rsvp_bas_job.* scheduler/rsvp_bas_timer_start.*
 
 only_in() { # call, the one file of the component that may make it
-    if grep -rnE "\b$1\(" include scheduler basic core pending | grep -v "^$2\."; then
+    if grep -rnE "\b$1\(" include scheduler basic core | grep -v "^$2\."; then
         echo "only $2 calls $1"
         status=1
     fi

@@ -34,9 +34,9 @@ static uint32_t FreeLastErrors(const void *, RSVP_LOCAL_DATA_S *local)
     return RSVP_OK;
 }
 
-// Weak: these two stand with diagnosis.
-[[gnu::weak]] uint32_t RSVP_ProcessResetP2mpSubLsp(const void *atom, RSVP_LOCAL_DATA_S *local);
-[[gnu::weak]] uint32_t RSVP_ProcVerifySimulateMsg(const void *atom, RSVP_LOCAL_DATA_S *local);
+// These two stand with diagnosis.
+uint32_t RSVP_ProcessResetP2mpSubLsp(const void *atom, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcVerifySimulateMsg(const void *atom, RSVP_LOCAL_DATA_S *local);
 
 struct ACTION_ROW_S {
     uint32_t classId;
