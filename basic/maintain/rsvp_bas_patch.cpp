@@ -5,6 +5,7 @@
 #include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_result.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 
 static constexpr RSVP_SOURCE_S kSource{1253, "rsvp_bas_patch"};
 
@@ -49,9 +50,49 @@ REPEAT_10(HOOKS)
     }
 REPEAT_32(JOB)
 
+static RSVP_PATCHABLE_DATA_S *Patchable(RSVP_LOCAL_DATA_S *local)
+{
+    return static_cast<RSVP_PATCHABLE_DATA_S *>(local);
+}
+
+static void MarkExpiry(RSVP_LOCAL_DATA_S *local)
+{
+    local->lsp.spareWords[0] = 0;
+    local->lsp.spareWords[1] = 1;
+}
+
 #define ONCE_TIMER(n)                                                                                                  \
     SPARE(RSVP_CreateLmtOnceTimer##n, void *param, RSVP_LOCAL_DATA_S *local)                                           \
     {                                                                                                                  \
         return RSVP_AnyNull({param, local}) ? uint32_t{RSVP_ERR} : RSVP_OK;                                            \
+    }                                                                                                                  \
+    SPARE(RSVP_ProcLmtOnceTimer##n, void *param, RSVP_LOCAL_DATA_S *local)                                             \
+    {                                                                                                                  \
+        if (RSVP_AnyNull({local}))                                                                                     \
+            return RSVP_ERR;                                                                                           \
+        if (param)                                                                                                     \
+            MarkExpiry(local);                                                                                         \
+        RSVP_Free(&param, local);                                                                                      \
+        Patchable(local)->onceTimers[n - 1] = 0;                                                                       \
+        return RSVP_OK;                                                                                                \
     }
 REPEAT_24(ONCE_TIMER)
+
+// The parameter of a period timer is freed with the timer.
+#define PERIOD_TIMER(n)                                                                                                \
+    void RSVP_StartLmtPeriodTimer##n(RSVP_LOCAL_DATA_S *local);                                                        \
+    void RSVP_StartLmtPeriodTimer##n(RSVP_LOCAL_DATA_S *local)                                                         \
+    {                                                                                                                  \
+        if (!RSVP_AnyNull({local}) && Patchable(local)->periodTimers[n - 1] != 0)                                      \
+            RSVP_TRACE(RSVP_DBG_TIMER, "timer already exists.");                                                       \
+    }                                                                                                                  \
+    SPARE(RSVP_ProcLmtPeriodTimer##n, void *param, RSVP_LOCAL_DATA_S *local)                                           \
+    {                                                                                                                  \
+        if (RSVP_AnyNull({local}))                                                                                     \
+            return RSVP_ERR;                                                                                           \
+        if (param)                                                                                                     \
+            MarkExpiry(local);                                                                                         \
+        RSVP_StopTimer(&Patchable(local)->periodTimers[n - 1], local);                                                 \
+        return RSVP_OK;                                                                                                \
+    }
+REPEAT_24(PERIOD_TIMER)
