@@ -188,3 +188,13 @@ HandMessage AckOf(uint32_t neighbour, ByteView messageIdBody)
     ack.front() = 0; // no flags
     return ToRouter(RSVP_MSG_ACK, neighbour).Append(RSVP_CLASS_MESSAGE_ID_ACK, kOnlyForm, ack);
 }
+
+HandMessage HelloAckOf(uint32_t neighbour, ByteView requestBody)
+{
+    constexpr uint8_t kAck = 2;
+    constexpr uint8_t kOneHop = 1;
+    HandMessage hello = ToRouter(RSVP_MSG_HELLO, neighbour);
+    hello.ttl = kOneHop;
+    const uint32_t routersInstance = Tlv{0, requestBody}.U32(0);
+    return hello.Append(RSVP_CLASS_HELLO, kAck, Fields().U32(kEpoch).U32(routersInstance));
+}

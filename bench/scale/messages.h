@@ -29,3 +29,4 @@ HandMessage ResvOf(uint32_t number);
 HandMessage PathTearOf(uint32_t number);
 HandMessage SrefreshOf(uint32_t neighbour, std::span<const uint32_t> numbers);
 HandMessage AckOf(uint32_t neighbour, ByteView messageIdBody);
+HandMessage HelloAckOf(uint32_t neighbour, ByteView requestBody);

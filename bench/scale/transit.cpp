@@ -14,7 +14,8 @@
 using namespace std::chrono_literals;
 
 static constexpr uint32_t kLifetimeSeconds = 157; // (3 + 0.5) * 1.5 refresh periods (RFC 2205 3.7)
-static constexpr uint32_t kTicksPerPeriod = 150;  // the neighbours spread their refreshes
+static constexpr uint32_t kHelloSeconds = 3;
+static constexpr uint32_t kTicksPerPeriod = 150; // the neighbours spread their refreshes
 
 void ShowProgress(const char *what, size_t done, size_t all)
 {
@@ -47,7 +48,12 @@ Transit::Transit(uint32_t lspCount, const TransitSetup &wanted)
     for (uint32_t neighbour = 0; neighbour < kNeighbours; neighbour++)
         AddNeighbour(neighbour);
     StoreConfiguration(router);
-    Configure(router, GlobalConfig{.srefresh = setup.srefresh, .refreshSeconds = kRefreshSeconds});
+    Configure(router, GlobalConfig{.hello = setup.hello,
+                                   .helloSeconds = kHelloSeconds,
+                                   .srefresh = setup.srefresh,
+                                   .refreshSeconds = kRefreshSeconds});
+    if (setup.hello)
+        ConfigureLinks(router, InterfaceConfig{.hello = true});
     lab.Start();
     lab.RunFor(100s); // the full refreshes that the first MTU report forces
     RefreshShare(0);
@@ -208,6 +214,7 @@ struct Transit::Received {
             case RSVP_CLASS_LABEL:           label = LoadBe32(body.data()); break;
             case RSVP_CLASS_MESSAGE_ID:      messageId = body; break;
             case RSVP_CLASS_MESSAGE_ID_LIST: idList = body; break;
+            case RSVP_CLASS_HELLO:           hello = body; break;
             case RSVP_CLASS_MESSAGE_ID_ACK:  if (packet[at + 3] == kNack) nacks.push_back(IdIn(body)); break;
             default:                         break;
             }
@@ -221,6 +228,7 @@ struct Transit::Received {
     uint32_t label = 0;
     ByteView messageId;
     ByteView idList;
+    ByteView hello;
     std::vector<uint32_t> nacks;
 };
 
@@ -240,6 +248,8 @@ void Transit::Receive(uint32_t neighbour, const Bytes &packet)
         TakeState(neighbour, message);
     else if (message.type == RSVP_MSG_SREFRESH)
         TakeSrefresh(neighbour, message.idList);
+    else if (message.type == RSVP_MSG_HELLO)
+        TakeHello(neighbour, message.hello);
     else if (message.type != RSVP_MSG_ACK)
         TakeFailure(message);
 }
@@ -294,7 +304,24 @@ void Transit::TakeSrefresh(uint32_t neighbour, ByteView list)
     }
 }
 
+// A router that has missed its answers asks as if it had never heard of the neighbour.
+void Transit::TakeHello(uint32_t neighbour, ByteView request)
+{
+    uint32_t &last = helloAt[neighbour];
+    const bool isKnown = Tlv{RSVP_CLASS_HELLO, request}.U32(4) != 0;
+    if (last != 0)
+        lostHellos += Now() - last > kHelloSeconds + 1 || !isKnown;
+    last = Now();
+    Send(neighbour, HelloAckOf(neighbour, request).Packet());
+}
+
 // The outcome
+
+uint32_t Transit::CountLostHellos() const
+{
+    const auto isSilent = [this](uint32_t last) { return last == 0 || Now() - last > kHelloSeconds + 1; };
+    return lostHellos + static_cast<uint32_t>(std::ranges::count_if(helloAt, isSilent));
+}
 
 bool Transit::IsUp(uint32_t number) const
 {

@@ -14,6 +14,7 @@ using Numbers = std::span<const uint32_t>; // of LSPs
 struct TransitSetup {
     bool hasStandby = false;
     bool srefresh = true; // otherwise every state is refreshed in full
+    bool hello = false;   // the router asks each neighbour, every three seconds
 };
 
 class Transit
@@ -36,6 +37,8 @@ class Transit
     void ExpectNewMaster() { newMasterAt = Now(); }
     uint32_t CountUnrefreshed() const; // Paths and Resvs that no neighbour has heard of since
     uint32_t errors = 0;               // errors and tears that the neighbours got
+    // Hellos that were due at a neighbour and did not come, and answers that did not reach the router.
+    uint32_t CountLostHellos() const;
 
     // Into the router's pipes without the delay of a link, so that no timer runs while they are handled.
     struct Arrival {
@@ -74,6 +77,7 @@ class Transit
     void TakeState(uint32_t neighbour, const Received &message);
     void TakeFailure(const Received &message);
     void TakeSrefresh(uint32_t neighbour, ByteView list);
+    void TakeHello(uint32_t neighbour, ByteView request);
     void Refresh(Known &lsp, State &state);
     bool IsAlive(const State &state) const;
     bool IsUp(uint32_t number) const;
@@ -82,6 +86,8 @@ class Transit
     const TransitSetup setup;
     uint32_t newMasterAt = 0; // seconds of uptime; 0: it is still the first
     std::array<Link *, kNeighbours> links{};
+    std::array<uint32_t, kNeighbours> helloAt{}; // seconds of uptime, of the last one
+    uint32_t lostHellos = 0;
     std::vector<Known> known;         // by number
     std::vector<uint32_t> numberById; // of the router's message identifiers, which count up from 1
     Loop::WakeUp nextShare{};
