@@ -292,6 +292,7 @@ TEST(LspDisplay, ShowsEachLspThatStaysOnceWhileOthersComeAndGo)
         for (const uint32_t batch : {1u, 7u}) {
             std::map<uint32_t, int> times; // by tunnel and LSP
             std::set<size_t> moved;        // every third LSP may go and come back
+            std::vector<Lsp> added;
             ConfigClient client(plr.b.sim.config);
             ConfigResponse answer;
             Bytes position;
@@ -304,8 +305,15 @@ TEST(LspDisplay, ShowsEachLspThatStaysOnceWhileOthersComeAndGo)
                 const size_t one = random() % 20 * 3;
                 if (moved.insert(one).second)
                     plr.a.tem.Delete(plr.lsps[one]);
+                if (added.size() < 20)
+                    added.push_back(plr.a.tem.Create(
+                        Protected({.to = "D", .via = "B-C", .tunnel = uint16_t(1000 + added.size())})));
                 plr.lab.RunFor(100ms);
             }
+            for (const auto &[key, count] : times)
+                EXPECT_EQ(count, 1) << std::hex << walk.classId << " " << key;
+            for (const Lsp &lsp : added)
+                plr.a.tem.Delete(lsp);
             for (size_t i = 0; i < plr.lsps.size(); i++) {
                 const int shown = times[uint32_t{plr.lsps[i].tunnel} << 16 | plr.lsps[i].id];
                 EXPECT_LE(shown, 1) << std::hex << walk.classId << " tunnel " << i + 1;
