@@ -319,8 +319,13 @@ void Transit::TakeHello(uint32_t neighbour, ByteView request)
 
 uint32_t Transit::CountLostHellos() const
 {
-    const auto isSilent = [this](uint32_t last) { return last == 0 || Now() - last > kHelloSeconds + 1; };
-    return lostHellos + static_cast<uint32_t>(std::ranges::count_if(helloAt, isSilent));
+    std::array<bool, kNeighbours> hasLsp{}; // there is no Hello with the others
+    for (const uint32_t number : shuffled)
+        hasLsp[UpstreamOf(number)] = hasLsp[DownstreamOf(number)] = true;
+    uint32_t silent = 0;
+    for (uint32_t neighbour = 0; neighbour < kNeighbours; neighbour++)
+        silent += hasLsp[neighbour] && (helloAt[neighbour] == 0 || Now() - helloAt[neighbour] > kHelloSeconds + 1);
+    return lostHellos + silent;
 }
 
 bool Transit::IsUp(uint32_t number) const
