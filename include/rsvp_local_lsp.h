@@ -48,6 +48,8 @@ struct RSVP_LOCAL_LSP_S {
 
     // Spare, for hot patches
     TimerId spareTimers[3];
+    TimerId spareOnceTimers[24]; // the n-th for function number n
+    TimerId sparePeriodTimers[24];
     uint32_t spareWords[5];
     RSVP_JOB_CB_S *spareJob;
 };

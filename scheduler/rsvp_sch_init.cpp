@@ -194,7 +194,7 @@ uint32_t RSVP_InitLocal(uint32_t pid, uint32_t cid, RSVP_LOCAL_DATA_S *local)
 static uint32_t ConstructData(uint32_t pid, uint32_t cid, RSVP_LOCAL_DATA_S *local)
 {
     if (!local)
-        local = ZIB_CompLocalCreate(cid, sizeof(RSVP_PATCHABLE_DATA_S));
+        local = ZIB_CompLocalCreate(cid, sizeof(RSVP_LOCAL_DATA_S));
     if (!local)
         return kNoLocalData;
     uint32_t ret = RSVP_InitLocal(pid, cid, local);

@@ -50,12 +50,7 @@ REPEAT_10(HOOKS)
     }
 REPEAT_32(JOB)
 
-static RSVP_PATCHABLE_DATA_S *Patchable(RSVP_LOCAL_DATA_S *local)
-{
-    return static_cast<RSVP_PATCHABLE_DATA_S *>(local);
-}
-
-static void MarkExpiry(RSVP_LOCAL_DATA_S *local)
+void RSVP_MarkSpareExpiry(RSVP_LOCAL_DATA_S *local)
 {
     local->lsp.spareWords[0] = 0;
     local->lsp.spareWords[1] = 1;
@@ -71,9 +66,9 @@ static void MarkExpiry(RSVP_LOCAL_DATA_S *local)
         if (RSVP_AnyNull({local}))                                                                                     \
             return RSVP_ERR;                                                                                           \
         if (param)                                                                                                     \
-            MarkExpiry(local);                                                                                         \
+            RSVP_MarkSpareExpiry(local);                                                                               \
         RSVP_Free(&param, local);                                                                                      \
-        Patchable(local)->onceTimers[n - 1] = 0;                                                                       \
+        local->lsp.spareOnceTimers[n - 1] = 0;                                                                         \
         return RSVP_OK;                                                                                                \
     }
 REPEAT_24(ONCE_TIMER)
@@ -83,7 +78,7 @@ REPEAT_24(ONCE_TIMER)
     void RSVP_StartLmtPeriodTimer##n(RSVP_LOCAL_DATA_S *local);                                                        \
     void RSVP_StartLmtPeriodTimer##n(RSVP_LOCAL_DATA_S *local)                                                         \
     {                                                                                                                  \
-        if (!RSVP_AnyNull({local}) && Patchable(local)->periodTimers[n - 1] != 0)                                      \
+        if (!RSVP_AnyNull({local}) && local->lsp.sparePeriodTimers[n - 1] != 0)                                        \
             RSVP_TRACE(RSVP_DBG_TIMER, "timer already exists.");                                                       \
     }                                                                                                                  \
     SPARE(RSVP_ProcLmtPeriodTimer##n, void *param, RSVP_LOCAL_DATA_S *local)                                           \
@@ -91,8 +86,8 @@ REPEAT_24(ONCE_TIMER)
         if (RSVP_AnyNull({local}))                                                                                     \
             return RSVP_ERR;                                                                                           \
         if (param)                                                                                                     \
-            MarkExpiry(local);                                                                                         \
-        RSVP_StopTimer(&Patchable(local)->periodTimers[n - 1], local);                                                 \
+            RSVP_MarkSpareExpiry(local);                                                                               \
+        RSVP_StopTimer(&local->lsp.sparePeriodTimers[n - 1], local);                                                   \
         return RSVP_OK;                                                                                                \
     }
 REPEAT_24(PERIOD_TIMER)

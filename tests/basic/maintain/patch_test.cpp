@@ -60,7 +60,6 @@ TEST_F(SparePatchFunctions, HooksJobsAndCreatorsOnlyCheckTheirArguments)
 // What a handler does not free is found when the instance ends.
 TEST_F(SparePatchFunctions, EachTimerHandlerClearsItsOwnTimerAlone)
 {
-    auto *data = static_cast<RSVP_PATCHABLE_DATA_S *>(local);
     ExpectFlags(0, 0);
     for (size_t n = 1; n <= 24; n++) {
         SCOPED_TRACE(n);
@@ -69,7 +68,7 @@ TEST_F(SparePatchFunctions, EachTimerHandlerClearsItsOwnTimerAlone)
         auto *start = Find<Starter>("RSVP_StartLmtPeriodTimer", n, kLocal);
         ASSERT_TRUE(once && period && start);
 
-        TimerId &onceTimer = data->onceTimers[n - 1];
+        TimerId &onceTimer = local->lsp.spareOnceTimers[n - 1];
         onceTimer = 5;
         EXPECT_EQ(once(nullptr, local), RSVP_OK);
         EXPECT_EQ(onceTimer, 0u);
@@ -79,7 +78,7 @@ TEST_F(SparePatchFunctions, EachTimerHandlerClearsItsOwnTimerAlone)
         EXPECT_EQ(onceTimer, 0u);
         ExpectFlags(0, 1);
 
-        TimerId &periodTimer = data->periodTimers[n - 1];
+        TimerId &periodTimer = local->lsp.sparePeriodTimers[n - 1];
         start(local);
         EXPECT_EQ(periodTimer, 0u);
         auto *param = RSVP_NewArray<uint8_t>(RSVP_MEM_TIMER, 4, local);
