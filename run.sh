@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# Builds the component and shows an LSP, and its repair over a bypass, in a network of five routers. Works from a bare
-# clone. The packets stay in out/run.pcap, the routers' logs in out/run.log.
+# Builds the component and shows the life of an LSP in a network of five routers: its repair over a bypass, a standby that
+# takes over, and why it ends. Works from a bare clone. The packets stay in out/run.pcap, the logs in out/run.log.
 set -euo pipefail
 cd "$(dirname "$0")"
 

@@ -265,13 +265,6 @@ std::string Lab::Packets(std::string_view name)
     return Read(name, false);
 }
 
-bool Lab::IsExpectedGap(const std::string &report) const
-{
-    return std::any_of(expectedGaps.begin(), expectedGaps.end(), [&](const std::string &function) {
-        return report.ends_with(" " + function + " is not there yet");
-    });
-}
-
 std::vector<std::string> Lab::TakeReports()
 {
     std::vector<std::string> reports = std::exchange(faults, {});
@@ -284,8 +277,7 @@ std::vector<std::string> Lab::TakeReports()
             reports.push_back(name + ": a full pipe has lost packets");
         for (Component *copy : router->Copies()) {
             for (const std::string &report : copy->Assertions())
-                if (!IsExpectedGap(report))
-                    reports.push_back(name + ": " + report);
+                reports.push_back(name + ": " + report);
             copy->ClearAssertions();
         }
     }

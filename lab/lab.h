@@ -102,8 +102,6 @@ class Lab
     size_t PacketCount(uint8_t messageType) const;   // on all links
 
     std::vector<std::string> TakeReports(); // those so far, for a test that expects some
-    // The function of a feature that is not there yet which this scenario runs into. Any other is reported.
-    void ExpectGap(std::string function) { expectedGaps.push_back(std::move(function)); }
 
     static Component::Entry product;                    // the signalling component; whoever makes labs sets it first
     static void (*onReport)(const std::string &report); // told at the end of a lab; prints unless a test has set it
@@ -122,7 +120,6 @@ class Lab
     void Connect(std::string_view a, std::string_view b);
     void NotePacket(const PacketEvent &event);
     std::string Read(std::string_view name, bool withPeers);
-    bool IsExpectedGap(const std::string &report) const;
 
     LabSetup setup;
     std::vector<std::unique_ptr<LabRouter>> routers;
@@ -131,5 +128,4 @@ class Lab
     std::map<uint8_t, size_t> packetCounts;
     std::map<std::string, uint32_t> overflows; // that have been reported
     std::vector<std::string> faults;           // that the peers have noticed
-    std::vector<std::string> expectedGaps;
 };

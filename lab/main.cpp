@@ -9,6 +9,7 @@
 
 #include <dlfcn.h>
 
+#include "lab/configure.h"
 #include "lab/lab.h"
 #include "lab/operator.h"
 
@@ -45,18 +46,15 @@ std::string WithErrorName(const std::string &line)
     return line;
 }
 
-void ShowLines(const std::string &text, const std::string &prefix = "")
+void ShowLines(const std::string &text)
 {
     std::istringstream lines(text);
     for (std::string line; std::getline(lines, line);)
-        std::printf("    %s%s\n", prefix.c_str(), WithErrorName(line).c_str());
+        std::printf("    %s\n", WithErrorName(line).c_str());
 }
 
-void ShowLabels(Lab &lab, const Lsp &lsp)
+void ShowWay(Lab &lab, const Lsp &lsp)
 {
-    std::printf("  The label tables:\n");
-    for (const auto &router : lab.Routers())
-        ShowLines(router->lsc.Dump(), router->Name() + "  ");
     std::printf("  A packet and its labels:  %s\n", lab.Trace(lsp).c_str());
     Expect(lab.Forwards(lsp), "the labels lead to the egress");
 }
@@ -87,7 +85,7 @@ Lsp SetUp(Lab &lab)
     const Lsp lsp = lab["A"].tem.Create(Protected({.to = "D", .via = "B-C", .kbits = 10'000, .name = "A to D"}));
     lab.RunFor(1s);
     ShowLines(lab.Packets());
-    ShowLabels(lab, lsp);
+    ShowWay(lab, lsp);
     return lsp;
 }
 
@@ -97,7 +95,7 @@ void Protect(Lab &lab, const Lsp &lsp)
     lab["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "C", .tunnel = kBypass});
     lab.RunFor(1s);
     (void)lab.Packets();
-    ShowLabels(lab, lsp);
+    ShowWay(lab, lsp);
     ShowProtection(lab, lsp, "10.0.2.1 0x01", "local protection available");
 }
 
@@ -120,25 +118,62 @@ void LoseLink(Lab &lab, const Lsp &lsp)
     lab.Between("B", "C").Down();
     lab.RunFor(1s);
     ShowLines(lab.Packets());
-    ShowLabels(lab, lsp);
+    ShowWay(lab, lsp);
     ShowProtection(lab, lsp, "10.0.4.1 0x02", "local protection in use");
 }
 
 void AskTheRouter(Lab &lab, const Lsp &lsp)
 {
     LabRouter &b = lab["B"];
-    Tell("An operator asks B for its neighbours, its statistics, the LSP, and the route that it takes now.");
+    const std::vector<ConfigCondition> ofTunnel = {{2, lsp.tunnel}};
+    Tell(
+        "An operator asks B for its neighbours and its statistics, what protects the LSP, and which way it takes now.");
     ShowLines(AskFor(b, "neighbours", {"neighbour", "interface", "nodeId", "helloState", "fromIt", "toIt"}));
     std::printf("\n");
     ShowLines(AskFor(b, "statistics", {"ingress", "transit", "egress", "plrInUse", "packetsSent", "packetsReceived"}));
     std::printf("\n");
     ShowLines(AskFor(b, "lsp details",
-                     {"ingress", "tunnel", "lsp", "isUp", "inLabel", "nextHop", "outLabel", "bypassTunnel"},
-                     {{2, lsp.tunnel}}));
+                     {"ingress", "tunnel", "lsp", "isUp", "inLabel", "nextHop", "outLabel", "bypassTunnel"}, ofTunnel));
     std::printf("\n");
-    const std::string route = AskFor(b, "route", {"tunnel", "lsp", "hop", "label", "flags"}, {{2, lsp.tunnel}});
+    const std::string route = AskFor(b, "route", {"tunnel", "lsp", "hop", "label", "flags"}, ofTunnel);
     ShowLines(route);
     Expect(route.find("10.0.5.2") != std::string::npos, "B tells that the LSP enters C over the bypass");
+}
+
+// The supervisor notices the loss within ten seconds, and gives the standby its orders.
+void LoseMaster(Lab &lab, const Lsp &lsp)
+{
+    static constexpr int kPackets = 10'000;
+    Component &lost = lab["B"].Master();
+    Tell("The board of B's master is lost, and its standby takes over. Meanwhile A sends a packet each millisecond.");
+    (void)lab.Packets();
+    lab["B"].sim.supervisor.FailMaster(lost.Pid());
+    int arrived = 0;
+    for (int packet = 0; packet < kPackets; packet++) {
+        arrived += lab.Forwards(lsp);
+        lab.RunFor(1ms);
+    }
+    ShowLines(lab.Packets());
+    std::printf("  %d of %d packets arrive.\n", arrived, kPackets);
+    Expect(arrived == kPackets, "no packet is lost while the standby takes over");
+    Expect(&lab["B"].Master() != &lost, "the standby has taken over");
+    lab["B"].sim.supervisor.RestartSlave(lost.Pid());
+    lab.Settle();
+}
+
+void LoseEgress(Lab &lab)
+{
+    Tell("The link between C and D dies too. There is no other way to D, so the LSP ends.");
+    lab.Between("C", "D").Down();
+    lab.RunFor(1s);
+    ShowLines(lab.Packets());
+    const std::string cause = lab["A"].tem.TakeCauses();
+    std::printf("  A hears the cause from C:  %.*s, the interface has gone down\n", int(cause.find('\n')),
+                cause.c_str());
+    Expect(cause == "05080007 flap tunnel 1 at 3.3.3.3: 10.0.3.1\n",
+           "the ingress knows that an interface of C went down");
+    lab.RunFor(5min); // D waits for a bypass that never comes
+    (void)lab.Packets();
 }
 
 Lsp Move(Lab &lab, const Lsp &lsp)
@@ -147,7 +182,7 @@ Lsp Move(Lab &lab, const Lsp &lsp)
     const Lsp next = lab["A"].tem.Move(lsp);
     lab.RunFor(1s);
     ShowLines(lab.Packets());
-    ShowLabels(lab, next);
+    ShowWay(lab, next);
     return next;
 }
 
@@ -160,8 +195,8 @@ void TearDown(Lab &lab, const Lsp &lsp)
     ShowLines(lab.Packets());
     for (const auto &router : lab.Routers()) {
         Expect(router->lsc.CrossConnects().empty(), "the label table of " + router->Name() + " is empty");
-        for (const LabInstance &instance : router->instances)
-            router->sim.supervisor.Stop(instance.first);
+        for (Component *copy : router->Copies())
+            router->sim.supervisor.Stop(*copy);
     }
     lab.Settle();
 }
@@ -170,9 +205,10 @@ void Play(const std::string &folder)
 {
     const std::unique_ptr<std::FILE, int (*)(std::FILE *)> log(std::fopen((folder + "/run.log").c_str(), "w"),
                                                                std::fclose);
-    Lab lab("A-B-C-D B-E-C", {.isAtWork = false});
+    Lab lab("A-B-C-D B-E-C", {.hasStandby = true, .isAtWork = false});
     Expect(log && lab.world.Capture((folder + "/run.pcap").c_str()), "the folder " + folder + " can be written to");
     lab.world.log.EchoTo(log.get());
+    ConfigureAll(lab, DiagnosisConfig{});
     lab.Start();
     std::printf("Five routers, A (1.1.1.1) to E (5.5.5.5):    A --- B --- C --- D\n"
                 "                                                    \\   /\n"
@@ -181,8 +217,11 @@ void Play(const std::string &folder)
     Protect(lab, lsp);
     LoseLink(lab, lsp);
     AskTheRouter(lab, lsp);
+    LoseMaster(lab, lsp);
     Refresh(lab, lsp);
-    TearDown(lab, Move(lab, lsp));
+    const Lsp next = Move(lab, lsp);
+    LoseEgress(lab);
+    TearDown(lab, next);
 }
 } // namespace
 

@@ -53,11 +53,6 @@ class LabMessages : public testing::Test
         lab = std::make_unique<Lab>("A-B", LabSetup{.hasStandby = hasStandby, .isAtWork = false});
         if (prepare)
             prepare();
-        for (const char *handler :
-             {"RSVP_NmProcSrefreshMsg", "RSVP_NmProcNotifyMsg", "RSVP_NmProcPathMsg", "RSVP_NmProcResvMsg",
-              "RSVP_NmProcPathErrMsg", "RSVP_NmProcResverrMsg", "RSVP_NmProcHelloMsg", "RSVP_NmProcResvConfMsg",
-              "RSVP_NmProcPathTearMsg", "RSVP_NmProcResvTearMsg"})
-            lab->ExpectGap(handler);
         lab->Start();
         for (const char *name : {"A", "B"})
             StartPrinting((*lab)[name]);
