@@ -148,15 +148,7 @@ static void PutAdspec(auto &io, const RSVP_ADSPEC_S &adspec)
     WireAdspec(io, adspec);
 }
 
-size_t RSVP_HA_CalcTlv_Adspec(const RSVP_ADSPEC_S &adspec)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutAdspec(io, adspec); });
-}
-
-void RSVP_HA_EncTlv_Adspec(RSVP_WRITER_S &out, const RSVP_ADSPEC_S &adspec)
-{
-    PutAdspec(out, adspec);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_Adspec, RSVP_HA_EncTlv_Adspec, PutAdspec, const RSVP_ADSPEC_S &)
 
 uint32_t RSVP_HA_DecTlv_Adspec(const RSVP_PEER_TLV_S &tlv, RSVP_ADSPEC_S *adspec, RSVP_LOCAL_DATA_S *local)
 {
@@ -198,15 +190,8 @@ static void PutLabelRequest(auto &io, const RSVP_LABEL_REQUEST_S &request)
     WireLabelRequest(io, request);
 }
 
-size_t RSVP_HA_CalcTlv_LabelRequest(const RSVP_LABEL_REQUEST_S &request)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutLabelRequest(io, request); });
-}
-
-void RSVP_HA_EncTlv_LabelRequest(RSVP_WRITER_S &out, const RSVP_LABEL_REQUEST_S &request)
-{
-    PutLabelRequest(out, request);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_LabelRequest, RSVP_HA_EncTlv_LabelRequest, PutLabelRequest,
+                  const RSVP_LABEL_REQUEST_S &)
 
 uint32_t RSVP_HA_DecTlv_LabelRequest(const RSVP_PEER_TLV_S &tlv, RSVP_LABEL_REQUEST_S *request,
                                      RSVP_LOCAL_DATA_S *local)
@@ -243,15 +228,7 @@ static void PutClassType(auto &io, const RSVP_CLASSTYPE_S &classType)
             WIRE_F32(classType.bandwidth[i]);
 }
 
-size_t RSVP_HA_CalcTlv_ClassType(const RSVP_CLASSTYPE_S &classType)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutClassType(io, classType); });
-}
-
-void RSVP_HA_EncTlv_ClassType(RSVP_WRITER_S &out, const RSVP_CLASSTYPE_S &classType)
-{
-    PutClassType(out, classType);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_ClassType, RSVP_HA_EncTlv_ClassType, PutClassType, const RSVP_CLASSTYPE_S &)
 
 uint32_t RSVP_HA_DecTlv_ClassType(const RSVP_PEER_TLV_S &tlv, RSVP_CLASSTYPE_S *classType, RSVP_LOCAL_DATA_S *local)
 {
@@ -302,28 +279,16 @@ static void WireSessionAttr(auto &io, auto &attr)
     WIRE_U8(attr.nameLength);
 }
 
-static constexpr size_t Padding(size_t length)
-{
-    return (4 - length % 4) % 4;
-}
-
 static void PutSessionAttr(auto &io, const RSVP_SESSION_ATTR_S &attr)
 {
     auto tlv = RSVP_BeginHaiTlv(io, RSVP_HAI_SUB_SESSION_ATTRIBUTE);
     WireSessionAttr(io, attr);
     RSVP_WireBytes(io, "name", RSVP_SessionName(&attr), attr.nameLength);
-    WIRE_SKIP(Padding(attr.nameLength));
+    WIRE_SKIP(RSVP_HaiPadding(attr.nameLength));
 }
 
-size_t RSVP_HA_CalcTlv_SessionAttribute(const RSVP_SESSION_ATTR_S &attr)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutSessionAttr(io, attr); });
-}
-
-void RSVP_HA_EncTlv_SessionAttribute(RSVP_WRITER_S &out, const RSVP_SESSION_ATTR_S &attr)
-{
-    PutSessionAttr(out, attr);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_SessionAttribute, RSVP_HA_EncTlv_SessionAttribute, PutSessionAttr,
+                  const RSVP_SESSION_ATTR_S &)
 
 uint32_t RSVP_HA_DecTlv_SessionAttribute(const RSVP_PEER_TLV_S &tlv, RSVP_SESSION_ATTR_S **out,
                                          RSVP_LOCAL_DATA_S *local)
@@ -331,7 +296,7 @@ uint32_t RSVP_HA_DecTlv_SessionAttribute(const RSVP_PEER_TLV_S &tlv, RSVP_SESSIO
     RSVP_SESSION_ATTR_S head{};
     RSVP_READER_S io = tlv.value;
     WireSessionAttr(io, head);
-    if (!io.ok || RSVP_Left(io) != head.nameLength + Padding(head.nameLength))
+    if (!io.ok || RSVP_Left(io) != head.nameLength + RSVP_HaiPadding(head.nameLength))
         return Refuse(RSVP_HAI_STRAY, local);
     RSVP_SESSION_ATTR_S *attr = RSVP_CreateSessionAttr(head.nameLength, local);
     if (!attr) {
@@ -381,15 +346,7 @@ static void PutUnknownObj(auto &io, const RSVP_UNKNOWN_OBJ_S &object)
     PutBody(io, object);
 }
 
-size_t RSVP_HA_CalcTlv_UnknownObj(const RSVP_UNKNOWN_OBJ_S &object)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutUnknownObj(io, object); });
-}
-
-void RSVP_HA_EncTlv_UnknownObj(RSVP_WRITER_S &out, const RSVP_UNKNOWN_OBJ_S &object)
-{
-    PutUnknownObj(out, object);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_UnknownObj, RSVP_HA_EncTlv_UnknownObj, PutUnknownObj, const RSVP_UNKNOWN_OBJ_S &)
 
 uint32_t RSVP_HA_DecTlv_UnknownObj(const RSVP_PEER_TLV_S &tlv, RSVP_SLIST_S<RSVP_UNKNOWN_OBJ_S> *list,
                                    RSVP_LOCAL_DATA_S *local)
@@ -426,15 +383,8 @@ static void PutLspAttributes(auto &io, const RSVP_LSP_ATTR_INFO_S &attr)
         PutAttributeObj(io, attr);
 }
 
-size_t RSVP_HA_CalcTlv_LspAttributesObj(const RSVP_LSP_ATTR_INFO_S &attr)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutLspAttributes(io, attr); });
-}
-
-void RSVP_HA_EncTlv_LspAttributes(RSVP_WRITER_S &out, const RSVP_LSP_ATTR_INFO_S &attr)
-{
-    PutLspAttributes(out, attr);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_LspAttributesObj, RSVP_HA_EncTlv_LspAttributes, PutLspAttributes,
+                  const RSVP_LSP_ATTR_INFO_S &)
 
 uint32_t RSVP_HA_DecTlv_AttributesTlvObj(const RSVP_PEER_TLV_S &tlv, RSVP_LSP_ATTR_INFO_S *attr,
                                          RSVP_LOCAL_DATA_S *local)
@@ -551,15 +501,7 @@ static void PutEroHop(auto &io, const RSVP_ERO_ENTRY_S &entry, RSVP_LOCAL_DATA_S
     }
 }
 
-size_t RSVP_HA_CalcTlv_EroSubObj(const RSVP_ERO_ENTRY_S &entry, RSVP_LOCAL_DATA_S *local)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutEroHop(io, entry, local); });
-}
-
-void RSVP_HA_EncTlv_EroSubObj(RSVP_WRITER_S &out, const RSVP_ERO_ENTRY_S &entry, RSVP_LOCAL_DATA_S *local)
-{
-    PutEroHop(out, entry, local);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_EroSubObj, RSVP_HA_EncTlv_EroSubObj, PutEroHop, const RSVP_ERO_ENTRY_S &, local)
 
 static void PutEro(auto &io, uint16_t type, const RSVP_ERO_INFO_S *ero, RSVP_LOCAL_DATA_S *local)
 {
@@ -645,15 +587,7 @@ static void PutSrlgs(auto &io, const RSVP_RRO_ENTRY_S &entry)
         WIRE_U32(entry.srlg[i]);
 }
 
-size_t RSVP_HA_CalcTlv_SrlgSubobj(const RSVP_RRO_ENTRY_S &entry)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutSrlgs(io, entry); });
-}
-
-void RSVP_HA_EncTlv_SrlgSubobj(RSVP_WRITER_S &out, const RSVP_RRO_ENTRY_S &entry)
-{
-    PutSrlgs(out, entry);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_SrlgSubobj, RSVP_HA_EncTlv_SrlgSubobj, PutSrlgs, const RSVP_RRO_ENTRY_S &)
 
 uint32_t RSVP_HA_DecTlv_RroSrlgSubobj(const RSVP_PEER_TLV_S &tlv, RSVP_RRO_ENTRY_S *entry, RSVP_LOCAL_DATA_S *local)
 {
@@ -689,15 +623,7 @@ static void PutRro(auto &io, const RSVP_RRO_INFO_S *rro, RSVP_LOCAL_DATA_S *loca
     }
 }
 
-size_t RSVP_HA_CalcTlv_Rro(const RSVP_RRO_INFO_S *rro, RSVP_LOCAL_DATA_S *local)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutRro(io, rro, local); });
-}
-
-void RSVP_HA_EncTlv_Rro(RSVP_WRITER_S &out, const RSVP_RRO_INFO_S *rro, RSVP_LOCAL_DATA_S *local)
-{
-    PutRro(out, rro, local);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_Rro, RSVP_HA_EncTlv_Rro, PutRro, const RSVP_RRO_INFO_S *, local)
 
 uint32_t RSVP_HA_DecTlv_Rro(const RSVP_PEER_TLV_S &tlv, RSVP_RRO_INFO_S **out, RSVP_LOCAL_DATA_S *local)
 {
@@ -763,15 +689,7 @@ static void PutXro(auto &io, const RSVP_XRO_INFO_S *xro, RSVP_LOCAL_DATA_S *loca
     }
 }
 
-size_t RSVP_HA_CalcTlv_Xro(const RSVP_XRO_INFO_S *xro, RSVP_LOCAL_DATA_S *local)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutXro(io, xro, local); });
-}
-
-void RSVP_HA_EncTlv_Xro(RSVP_WRITER_S &out, const RSVP_XRO_INFO_S *xro, RSVP_LOCAL_DATA_S *local)
-{
-    PutXro(out, xro, local);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_Xro, RSVP_HA_EncTlv_Xro, PutXro, const RSVP_XRO_INFO_S *, local)
 
 uint32_t RSVP_HA_DecTlv_Xro(const RSVP_PEER_TLV_S &tlv, RSVP_XRO_INFO_S **out, RSVP_LOCAL_DATA_S *local)
 {

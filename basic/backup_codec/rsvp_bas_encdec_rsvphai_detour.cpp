@@ -35,11 +35,6 @@ static void WireMainXc(auto &io, auto &mainXc)
     WIRE_U8(mainXc.nameLength);
 }
 
-static constexpr size_t Padding(size_t length)
-{
-    return (4 - length % 4) % 4;
-}
-
 static void PutMainXc(auto &io, const RSVP_MAIN_XC_INFO_S &mainXc)
 {
     auto tlv = RSVP_BeginHaiTlv(io, RSVP_HAI_SUB_MAIN_XC);
@@ -48,24 +43,16 @@ static void PutMainXc(auto &io, const RSVP_MAIN_XC_INFO_S &mainXc)
         RSVP_WireBytes(io, "name", mainXc.name, mainXc.nameLength);
     else
         WIRE_SKIP(mainXc.nameLength);
-    WIRE_SKIP(Padding(mainXc.nameLength));
+    WIRE_SKIP(RSVP_HaiPadding(mainXc.nameLength));
 }
 
-size_t RSVP_HA_CalcTlv_MainXC(const RSVP_MAIN_XC_INFO_S &mainXc)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutMainXc(io, mainXc); });
-}
-
-void RSVP_HA_EncTlv_MainXC(RSVP_WRITER_S &out, const RSVP_MAIN_XC_INFO_S &mainXc)
-{
-    PutMainXc(out, mainXc);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_MainXC, RSVP_HA_EncTlv_MainXC, PutMainXc, const RSVP_MAIN_XC_INFO_S &)
 
 uint32_t RSVP_HA_DecTlv_MainXC(const RSVP_PEER_TLV_S &tlv, RSVP_HA_MAIN_XC_S *mainXc, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_READER_S io = tlv.value;
     WireMainXc(io, *mainXc);
-    if (!io.ok || RSVP_Left(io) != mainXc->nameLength + Padding(mainXc->nameLength)) {
+    if (!io.ok || RSVP_Left(io) != mainXc->nameLength + RSVP_HaiPadding(mainXc->nameLength)) {
         RSVP_TRACE(RSVP_DBG_ERROR, "%s", RSVP_HAI_STRAY);
         return RSVP_HA_MALFORMED;
     }
@@ -93,15 +80,7 @@ static void PutDetourXc(auto &io, const RSVP_DETOUR_XC_S &xc)
     WireDetourXc(io, xc);
 }
 
-size_t RSVP_HA_CalcTlv_DetourXC(const RSVP_DETOUR_XC_S &xc)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutDetourXc(io, xc); });
-}
-
-void RSVP_HA_EncTlv_DetourXC(RSVP_WRITER_S &out, const RSVP_DETOUR_XC_S &xc)
-{
-    PutDetourXc(out, xc);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_DetourXC, RSVP_HA_EncTlv_DetourXC, PutDetourXc, const RSVP_DETOUR_XC_S &)
 
 uint32_t RSVP_HA_DecTlv_DetourXC(const RSVP_PEER_TLV_S &tlv, RSVP_SLIST_S<RSVP_HA_DETOUR_XC_S> *list,
                                  RSVP_LOCAL_DATA_S *local)
@@ -128,15 +107,7 @@ static void PutDetourPair(auto &io, const RSVP_DETOUR_ENTRY_S &pair)
     WireDetourPair(io, pair);
 }
 
-size_t RSVP_HA_CalcTlv_DetourObj(const RSVP_DETOUR_ENTRY_S &pair)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutDetourPair(io, pair); });
-}
-
-void RSVP_HA_EncTlv_DetourObj(RSVP_WRITER_S &out, const RSVP_DETOUR_ENTRY_S &pair)
-{
-    PutDetourPair(out, pair);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_DetourObj, RSVP_HA_EncTlv_DetourObj, PutDetourPair, const RSVP_DETOUR_ENTRY_S &)
 
 uint32_t RSVP_HA_DecTlv_DetourObj(const RSVP_PEER_TLV_S &tlv, RSVP_SLIST_S<RSVP_HA_DETOUR_PAIR_S> *list,
                                   RSVP_LOCAL_DATA_S *local)
@@ -216,16 +187,8 @@ static void PutUpDetour(auto &io, const RSVP_UPSTREAM_DETOUR_INFO_S &info, RSVP_
         RSVP_PutHai<RSVP_HA_CalcTlv_ClassType, RSVP_HA_EncTlv_ClassType>(io, info.classType);
 }
 
-size_t RSVP_HA_CalcTlv_UpStreamDetour(const RSVP_UPSTREAM_DETOUR_INFO_S &info, RSVP_LOCAL_DATA_S *local)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutUpDetour(io, info, local); });
-}
-
-void RSVP_HA_EncTlv_UpStreamDetour(RSVP_WRITER_S &out, const RSVP_UPSTREAM_DETOUR_INFO_S &info,
-                                   RSVP_LOCAL_DATA_S *local)
-{
-    PutUpDetour(out, info, local);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_UpStreamDetour, RSVP_HA_EncTlv_UpStreamDetour, PutUpDetour,
+                  const RSVP_UPSTREAM_DETOUR_INFO_S &, local)
 
 static constexpr const char *kRepeated = "Duplicate SubTLV.";
 
@@ -285,16 +248,8 @@ static void PutDownDetour(auto &io, const RSVP_DOWNSTREAM_DETOUR_INFO_S &info, R
     RSVP_PutHai<RSVP_HA_CalcTlv_Flowspec, RSVP_HA_EncTlv_Flowspec>(io, info.flowSpec);
 }
 
-size_t RSVP_HA_CalcTlv_DownStreamDetour(const RSVP_DOWNSTREAM_DETOUR_INFO_S &info, RSVP_LOCAL_DATA_S *local)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutDownDetour(io, info, local); });
-}
-
-void RSVP_HA_EncTlv_DownStreamDetour(RSVP_WRITER_S &out, const RSVP_DOWNSTREAM_DETOUR_INFO_S &info,
-                                     RSVP_LOCAL_DATA_S *local)
-{
-    PutDownDetour(out, info, local);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_DownStreamDetour, RSVP_HA_EncTlv_DownStreamDetour, PutDownDetour,
+                  const RSVP_DOWNSTREAM_DETOUR_INFO_S &, local)
 
 uint32_t RSVP_HA_DecTlv_DownStreamDetour(const RSVP_PEER_TLV_S &tlv, RSVP_PSB_NBR_NODE_S *node,
                                          RSVP_LOCAL_DATA_S *local)
@@ -352,15 +307,7 @@ static void PutNode(auto &io, const RSVP_PSB_NBR_NODE_S &node, RSVP_LOCAL_DATA_S
         PutPairs(io, node.upDetour->pairTree);
 }
 
-size_t RSVP_HA_CalcTlv_PsbNbrNode(const RSVP_PSB_NBR_NODE_S &node, RSVP_LOCAL_DATA_S *local)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutNode(io, node, local); });
-}
-
-void RSVP_HA_EncTlv_PsbNbrNode(RSVP_WRITER_S &out, const RSVP_PSB_NBR_NODE_S &node, RSVP_LOCAL_DATA_S *local)
-{
-    PutNode(out, node, local);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_PsbNbrNode, RSVP_HA_EncTlv_PsbNbrNode, PutNode, const RSVP_PSB_NBR_NODE_S &, local)
 
 RSVP_HA_PSB_NBR_NODE_S *RSVP_HA_InitPsbNbrNode(RSVP_LOCAL_DATA_S *local)
 {

@@ -133,15 +133,7 @@ static void PutSender(auto &io, const RSVP_LSP_NODE_S &lsp)
     WireSender(io, lsp);
 }
 
-size_t RSVP_HA_CalcTlv_SenderTemplate(const RSVP_LSP_NODE_S &lsp)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutSender(io, lsp); });
-}
-
-void RSVP_HA_EncTlv_SenderTemplate(RSVP_WRITER_S &out, const RSVP_LSP_NODE_S &lsp)
-{
-    PutSender(out, lsp);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_SenderTemplate, RSVP_HA_EncTlv_SenderTemplate, PutSender, const RSVP_LSP_NODE_S &)
 
 void RSVP_HA_DecTlv_SenderTemplate(const RSVP_PEER_TLV_S &tlv, RSVP_HA_PSB_INFO_S *info, RSVP_LOCAL_DATA_S *local)
 {
@@ -166,15 +158,7 @@ static void PutSubLsp(auto &io, const RSVP_PSB_S &psb)
     WireSubLsp(io, psb.leafKey.subLsp, outSubGroupId);
 }
 
-size_t RSVP_HA_CalcTlv_SubLsyKey(const RSVP_PSB_S &psb)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutSubLsp(io, psb); });
-}
-
-void RSVP_HA_EncTlv_SubLspKey(RSVP_WRITER_S &out, const RSVP_PSB_S &psb)
-{
-    PutSubLsp(out, psb);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_SubLsyKey, RSVP_HA_EncTlv_SubLspKey, PutSubLsp, const RSVP_PSB_S &)
 
 void RSVP_HA_DecTlv_SubLspKey(const RSVP_PEER_TLV_S &tlv, RSVP_HA_PSB_INFO_S *info)
 {
@@ -252,15 +236,7 @@ static void PutFrrInfo(auto &io, const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *local
     WireFrrOutBranch(io, kind, frr);
 }
 
-size_t RSVP_HA_CalcTlv_FrrInfo(const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *local)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutFrrInfo(io, psb, local); });
-}
-
-void RSVP_HA_EncTlv_FrrInfo(RSVP_WRITER_S &out, const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *local)
-{
-    PutFrrInfo(out, psb, local);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_FrrInfo, RSVP_HA_EncTlv_FrrInfo, PutFrrInfo, const RSVP_PSB_S &, local)
 
 void RSVP_HA_DecBasicFrrInfo(const RSVP_PEER_TLV_S &tlv, RSVP_PSB_S *psb)
 {
@@ -351,15 +327,7 @@ static void PutGmplsInfo(auto &io, const RSVP_PSB_S &psb)
                                                                                          lsp.gmpls->pathAdminStatus);
 }
 
-size_t RSVP_HA_CalcTlv_GmplsInfo(const RSVP_PSB_S &psb)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutGmplsInfo(io, psb); });
-}
-
-void RSVP_HA_EncTlv_GmplsInfo(RSVP_WRITER_S &out, const RSVP_PSB_S &psb)
-{
-    PutGmplsInfo(out, psb);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_GmplsInfo, RSVP_HA_EncTlv_GmplsInfo, PutGmplsInfo, const RSVP_PSB_S &)
 
 static void ReadDataLinks(const RSVP_PEER_TLV_S &part, RSVP_PSB_S *psb)
 {
@@ -371,9 +339,8 @@ static void ReadDataLinks(const RSVP_PEER_TLV_S &part, RSVP_PSB_S *psb)
     psb->outDataLink = links.outAddr;
 }
 
-// Reads one word of the GMPLS record, which it makes when it is the first.
-static uint32_t ReadGmplsWord(const RSVP_PEER_TLV_S &part, uint32_t object, RSVP_LSP_NODE_S *lsp,
-                              RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_HA_DecTlv_GmplsWord(const RSVP_PEER_TLV_S &part, bool isOfResv, RSVP_LSP_NODE_S *lsp,
+                                  RSVP_LOCAL_DATA_S *local)
 {
     if (!lsp->gmpls)
         lsp->gmpls = RSVP_New<RSVP_GMPLS_INFO_S>(RSVP_MEM_SIGNAL, local);
@@ -381,11 +348,15 @@ static uint32_t ReadGmplsWord(const RSVP_PEER_TLV_S &part, uint32_t object, RSVP
         RSVP_TRACE(RSVP_DBG_ERROR, "alloc memory failed.\r\n");
         return RSVP_NO_MEMORY;
     }
-    if (object == RSVP_HAS_NOTIFY_REQUEST)
-        RSVP_HA_GMPLS_DecTlv_NotifyRequest(part, lsp->gmpls->pathNotifyAddr);
-    else
-        RSVP_HA_GMPLS_DecTlv_AdminStatus(part, lsp->gmpls->pathAdminStatus);
-    RSVP_SetObject(lsp->pathObjects, object);
+    RSVP_GMPLS_INFO_S &gmpls = *lsp->gmpls;
+    auto &objects = isOfResv ? lsp->resvObjects : lsp->pathObjects;
+    if (part.type == RSVP_HAI_SUB_NOTIFY_REQUEST) {
+        RSVP_HA_GMPLS_DecTlv_NotifyRequest(part, isOfResv ? gmpls.resvNotifyAddr : gmpls.pathNotifyAddr);
+        RSVP_SetObject(objects, RSVP_HAS_NOTIFY_REQUEST);
+    } else {
+        RSVP_HA_GMPLS_DecTlv_AdminStatus(part, isOfResv ? gmpls.resvAdminStatus : gmpls.pathAdminStatus);
+        RSVP_SetObject(objects, RSVP_HAS_ADMIN_STATUS);
+    }
     return RSVP_OK;
 }
 
@@ -487,15 +458,7 @@ static void PutPsb(auto &io, const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *local)
     PutExtras(io, psb, local);
 }
 
-size_t RSVP_HA_CalcTlv_Psb(const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *local)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutPsb(io, psb, local); });
-}
-
-void RSVP_HA_EncTlv_Psb(RSVP_WRITER_S &out, const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *local)
-{
-    PutPsb(out, psb, local);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_Psb, RSVP_HA_EncTlv_Psb, PutPsb, const RSVP_PSB_S &, local)
 
 // Reading
 
@@ -561,9 +524,8 @@ static uint32_t ReadLspObject(const RSVP_PEER_TLV_S &part, RSVP_LSP_NODE_S *lsp,
         RSVP_SetObject(lsp->pathObjects, RSVP_HAS_PROTECTION);
         return ReadOwned<RSVP_HA_GMPLS_DecTlv_Protection>(part, &lsp->protection, local);
     case RSVP_HAI_SUB_NOTIFY_REQUEST:
-        return ReadGmplsWord(part, RSVP_HAS_NOTIFY_REQUEST, lsp, local);
     case RSVP_HAI_SUB_ADMIN_STATUS:
-        return ReadGmplsWord(part, RSVP_HAS_ADMIN_STATUS, lsp, local);
+        return RSVP_HA_DecTlv_GmplsWord(part, false, lsp, local);
     case RSVP_HAI_SUB_BANDWIDTH_EXT: {
         const uint32_t ret = ReadOwned<RSVP_HA_DecTlv_BwExtInfo>(part, &lsp->bwExt, local);
         if (ret == RSVP_OK)

@@ -54,3 +54,7 @@ RSVP_HAI_OBJECT(RSVP_HA_CalcTlv_RepairState, RSVP_HA_EncTlv_RepairState, RSVP_HA
 
 size_t RSVP_HA_CalcTlv_GmplsInfo(const RSVP_PSB_S &psb);
 void RSVP_HA_EncTlv_GmplsInfo(RSVP_WRITER_S &out, const RSVP_PSB_S &psb);
+// One of the two words of a GMPLS LSP that came with its Path or its Resv. Makes the record for them when it is the
+// first.
+uint32_t RSVP_HA_DecTlv_GmplsWord(const RSVP_PEER_TLV_S &part, bool isOfResv, RSVP_LSP_NODE_S *lsp,
+                                  RSVP_LOCAL_DATA_S *local);

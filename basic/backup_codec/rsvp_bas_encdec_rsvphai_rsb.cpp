@@ -2,7 +2,6 @@
 
 #include "basic/model/rsvp_bas_data_query.h"
 #include "include/rsvp_log.h"
-#include "include/rsvp_mem.h"
 
 static constexpr RSVP_SOURCE_S kSource{1163, "rsvp_bas_encdec_rsvphai_rsb"};
 
@@ -42,15 +41,7 @@ static void PutFilterBlock(auto &io, const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *l
         RSVP_PutHai<RSVP_HA_CalcTlv_Rro, RSVP_HA_EncTlv_Rro>(io, psb.resvRro, local);
 }
 
-size_t RSVP_HA_CalcTlv_Fsb(const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *local)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutFilterBlock(io, psb, local); });
-}
-
-void RSVP_HA_EncTlv_Fsb(RSVP_WRITER_S &out, const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *local)
-{
-    PutFilterBlock(out, psb, local);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_Fsb, RSVP_HA_EncTlv_Fsb, PutFilterBlock, const RSVP_PSB_S &, local)
 
 static constexpr const char *kRepeated = "Duplicate SubTLV.";
 
@@ -117,15 +108,7 @@ static void PutRsb(auto &io, const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_ERROR, "Attributes data null.\r\n");
 }
 
-size_t RSVP_HA_CalcTlv_Rsb(const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *local)
-{
-    return RSVP_SizeOfHai([&](auto &io) { PutRsb(io, psb, local); });
-}
-
-void RSVP_HA_EncTlv_Rsb(RSVP_WRITER_S &out, const RSVP_PSB_S &psb, RSVP_LOCAL_DATA_S *local)
-{
-    PutRsb(out, psb, local);
-}
+RSVP_HAI_PUT_IMPL(RSVP_HA_CalcTlv_Rsb, RSVP_HA_EncTlv_Rsb, PutRsb, const RSVP_PSB_S &, local)
 
 // Reading
 
@@ -138,24 +121,6 @@ static constexpr RSVP_HAI_RULE_S kRsbRules[] = {
     {RSVP_HAI_SUB_RESV_CONFIRM, false, kRepeated},
     {RSVP_HAI_SUB_LSP_ATTRIBUTES, false, kRepeated},
 };
-
-static uint32_t ReadGmplsWord(const RSVP_PEER_TLV_S &part, RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local)
-{
-    if (!lsp->gmpls)
-        lsp->gmpls = RSVP_New<RSVP_GMPLS_INFO_S>(RSVP_MEM_SIGNAL, local);
-    if (!lsp->gmpls) {
-        RSVP_TRACE(RSVP_DBG_ERROR, "alloc memory failed.\r\n");
-        return RSVP_NO_MEMORY;
-    }
-    if (part.type == RSVP_HAI_SUB_NOTIFY_REQUEST) {
-        RSVP_HA_GMPLS_DecTlv_NotifyRequest(part, lsp->gmpls->resvNotifyAddr);
-        RSVP_SetObject(lsp->resvObjects, RSVP_HAS_NOTIFY_REQUEST);
-    } else {
-        RSVP_HA_GMPLS_DecTlv_AdminStatus(part, lsp->gmpls->resvAdminStatus);
-        RSVP_SetObject(lsp->resvObjects, RSVP_HAS_ADMIN_STATUS);
-    }
-    return RSVP_OK;
-}
 
 static uint32_t ReadPart(const RSVP_PEER_TLV_S &part, RSVP_HA_PSB_INFO_S *info, RSVP_LOCAL_DATA_S *local)
 {
@@ -181,7 +146,7 @@ static uint32_t ReadPart(const RSVP_PEER_TLV_S &part, RSVP_HA_PSB_INFO_S *info, 
         return RSVP_HA_DecTlv_P2mpLeafAdminStatus(part, psb->resvAdminStatus), RSVP_OK;
     case RSVP_HAI_SUB_NOTIFY_REQUEST:
     case RSVP_HAI_SUB_ADMIN_STATUS:
-        return ReadGmplsWord(part, &info->lsp, local);
+        return RSVP_HA_DecTlv_GmplsWord(part, true, &info->lsp, local);
     case RSVP_HAI_SUB_UNKNOWN_OBJECT:
         RSVP_SetObject(psb->resvObjects, RSVP_HAS_UNKNOWN);
         return RSVP_HA_DecTlv_UnknownObj(part, &psb->resvUnknownList, local);

@@ -145,6 +145,23 @@ size_t RSVP_SizeOfHai(auto put)
         RSVP_ReadPadded(tlv.value, [&](auto &io) { Wire(io, record); });                                               \
     }
 
+// Size and writer of what 'Put(io, record)' puts. An instance that it needs besides is named at the end.
+#define RSVP_HAI_PUT_IMPL(Size, Write, Put, Record, ...)                                                               \
+    size_t Size(Record record __VA_OPT__(, RSVP_LOCAL_DATA_S *) __VA_ARGS__)                                           \
+    {                                                                                                                  \
+        return RSVP_SizeOfHai([&](auto &io) { Put(io, record __VA_OPT__(, ) __VA_ARGS__); });                          \
+    }                                                                                                                  \
+    void Write(RSVP_WRITER_S &out, Record record __VA_OPT__(, RSVP_LOCAL_DATA_S *) __VA_ARGS__)                        \
+    {                                                                                                                  \
+        Put(out, record __VA_OPT__(, ) __VA_ARGS__);                                                                   \
+    }
+
+// Texts are filled up to whole words.
+constexpr size_t RSVP_HaiPadding(size_t length)
+{
+    return (4 - length % 4) % 4;
+}
+
 // Reading a container
 //   RSVP_HAI_PARTS_S parts{.in = tlv.value, .rules = kRules};
 //   for (RSVP_PEER_TLV_S part; RSVP_NextHaiPart(parts, &part, local);)
