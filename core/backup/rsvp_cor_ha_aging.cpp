@@ -66,8 +66,9 @@ static void Report(const char *kind, uint32_t count, const char *description, RS
                      "MASTER_RSVP", local->peers.HaPartnerCid, kind, count, description);
 }
 
-// Passes on the result of a slice, and reports what was aged once its kind is done.
-static uint32_t EndSlice(uint32_t ret, const char *kind, uint32_t count, RSVP_LOCAL_DATA_S *local)
+// Passes on the result of a slice, and reports what was aged once its kind is done. 'count' is a reference, since the
+// slice that gives 'ret' may run after the other arguments are taken.
+static uint32_t EndSlice(uint32_t ret, const char *kind, const uint32_t &count, RSVP_LOCAL_DATA_S *local)
 {
     if (ret == RSVP_BKGD_COMPLETE)
         Report(kind, count, "NULL", local);

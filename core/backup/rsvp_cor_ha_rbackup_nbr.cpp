@@ -50,6 +50,10 @@ uint32_t RSVP_HA_RealBkpDelNbr(const uint32_t *localAddr, const uint32_t *nbrAdd
         RSVP_TRACE(RSVP_DBG_EVENT, "No need realbkp this del nbr[LocalAddr:0x%x, NbrAddr:0x%x]", *localAddr, *nbrAddr);
         return RSVP_OK;
     }
-    RSVP_HA_QueueObject(RSVP_HaiObject(RSVP_HAI_TLV_NBR_DELETE, RSVP_NBR_KEY_S{*localAddr, *nbrAddr}), local);
+    // An update that waits would tell of the next neighbour with these addresses, and the deletion behind it end that.
+    RSVP_HA_DropObject(RSVP_HaiObject(RSVP_HAI_TLV_NBR, RSVP_HA_NBR_KEY_S{*localAddr, *nbrAddr, 0}), local);
+    if (*localAddr == local->LsrId)
+        RSVP_HA_DropObject(RSVP_HaiObject(RSVP_HAI_TLV_NBR, RSVP_HA_NBR_KEY_S{0, *nbrAddr, 1}), local);
+    RSVP_HA_QueueObjectLast(RSVP_HaiObject(RSVP_HAI_TLV_NBR_DELETE, RSVP_NBR_KEY_S{*localAddr, *nbrAddr}), local);
     return RSVP_OK;
 }

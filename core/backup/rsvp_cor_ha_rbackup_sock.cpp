@@ -94,5 +94,6 @@ uint32_t RSVP_HA_SendPathWlDelToSlave(const RSVP_SESSION_KEY_S *sessionKey, RSVP
     const RSVP_PATH_SRC_WL_CB_S *source = RSVP_GetPathSrcWlCb(&sessionKey->tunnelExtId, local);
     if (!source || source->isBackedUp == 0)
         return RSVP_OK;
+    RSVP_HA_DropObject(RSVP_HaiObject(RSVP_HAI_TLV_PATH_WL, *sessionKey), local); // it may come back, and is told then
     return RSVP_HA_QueueObject(RSVP_HaiObject(RSVP_HAI_TLV_PATH_WL_DELETE, *sessionKey), local);
 }
