@@ -271,25 +271,36 @@ template <auto Feature, auto Tree> static bool HasAny(const RSVP_LOCAL_DATA_S *l
 // clang-format off
 struct PHASE_ROW_S {
     uint16_t bit; // in BbOnGoingMask
-    const char *objects;
     bool (*put)(RSVP_HA_PHASE_S &phase);
+    const char *begun; // what the log says of each message, and after the last one; null for nothing
+    const char *ended;
     bool (*hasAny)(const RSVP_LOCAL_DATA_S *local); // null: the phase always runs
 };
 static constexpr PHASE_ROW_S kPhases[] = {
-    {0x0040, "global data",      RSVP_HA_GlobalData_Backup},
-    {0x0001, "ifentry data",     RSVP_HA_IfEntry_BatchBackup,  HAS_ANY(interface, RSVP_LOCAL_INTERFACE_S, ifTree)},
-    {0x2000, "loopback data",    RSVP_HA_Loopback_BatchBackup,   HAS_ANY(interface, RSVP_LOCAL_INTERFACE_S, loopbackTree)},
-    {0x0200, "addr data",        PutLsrIdAddr},
-    {0x0010, "socket data",      RSVP_HA_Socket_BatchBackup},
-    {0x0080, "node id nbr data", PutNodeIdNbrs,  HAS_ANY(hello, RSVP_LOCAL_HELLO_S, nodeIdNbrTree)},
-    {0x0002, "nbr data",         RSVP_HA_Nbr_BatchBackup,        HAS_ANY(model, RSVP_LOCAL_MODEL_S, nbrTree)},
-    {0x0008, "bypass data",      RSVP_HA_Byp_BatchBackup,    HAS_ANY(bypass, RSVP_LOCAL_BYPASS_S, bypassTree)},
-    {0x0004, "lsp data",         RSVP_HA_LSP_BatchBackup,        HAS_ANY(model, RSVP_LOCAL_MODEL_S, sessionTree)},
-    {0x0100, "path white list",  RSVP_HA_EncPathWl_BatchBackup,      HAS_ANY(model, RSVP_LOCAL_MODEL_S, pathWlTree)},
-    {0x0400, "track source",     RSVP_HA_TrkSrcPeer_BatchBackup,  HAS_ANY(capture, RSVP_LOCAL_CAPTURE_S, trkSrcPeerTree)},
-    {0x0800, "slot lsp alm",     RSVP_HA_EncSlotLspAlm_BatchBackup,       HAS_ANY(interface, RSVP_LOCAL_INTERFACE_S, slotTree)},
-    {0x1000, "socket path",      RSVP_HA_SocketPath_BatchBackup},
-    {0x4000, "alarm data",       RSVP_HA_Alarm_BatchBackup,      HAS_ANY(maintain, RSVP_LOCAL_MAINTAIN_S, alarmTree)},
+    {0x0040, RSVP_HA_GlobalData_Backup,          "Global backup for refresh interval basic value.", nullptr},
+    {0x0001, RSVP_HA_IfEntry_BatchBackup,        "Batch backup ifentry data!", "finish batch backup ifentry data!",
+             HAS_ANY(interface, RSVP_LOCAL_INTERFACE_S, ifTree)},
+    {0x2000, RSVP_HA_Loopback_BatchBackup,       nullptr, "finish batch backup loopback data!",
+             HAS_ANY(interface, RSVP_LOCAL_INTERFACE_S, loopbackTree)},
+    {0x0200, PutLsrIdAddr,                       "Batch backup addr data!", "finish batch backup addr data!"},
+    {0x0010, RSVP_HA_Socket_BatchBackup,         "Batch backup socket!", "Finish batch backup socket data!"},
+    {0x0080, PutNodeIdNbrs,                      "Batch backup nbr data!", nullptr,
+             HAS_ANY(hello, RSVP_LOCAL_HELLO_S, nodeIdNbrTree)},
+    {0x0002, RSVP_HA_Nbr_BatchBackup,            "Batch backup nbr data!", "Finish batch backup nbr data!",
+             HAS_ANY(model, RSVP_LOCAL_MODEL_S, nbrTree)},
+    {0x0008, RSVP_HA_Byp_BatchBackup,            "Batch backup bypass data!", "Finish batch backup bypass data!",
+             HAS_ANY(bypass, RSVP_LOCAL_BYPASS_S, bypassTree)},
+    {0x0004, RSVP_HA_LSP_BatchBackup,            "Batch backup lsp data!", "Finish batch backup lsp data!",
+             HAS_ANY(model, RSVP_LOCAL_MODEL_S, sessionTree)},
+    {0x0100, RSVP_HA_EncPathWl_BatchBackup,      "Batch backup path white list.", "Finish batch path white list data!",
+             HAS_ANY(model, RSVP_LOCAL_MODEL_S, pathWlTree)},
+    {0x0400, RSVP_HA_TrkSrcPeer_BatchBackup,     "[TRACK SOURCE]Batch backup track source peer.",
+             "[TRACK SOURCE]Finish batch track source peer!", HAS_ANY(capture, RSVP_LOCAL_CAPTURE_S, trkSrcPeerTree)},
+    {0x0800, RSVP_HA_EncSlotLspAlm_BatchBackup,  "Batch backup slot lsp alm.", "Finish batch slot lsp alm!",
+             HAS_ANY(interface, RSVP_LOCAL_INTERFACE_S, slotTree)},
+    {0x1000, RSVP_HA_SocketPath_BatchBackup,     "Batch backup socket path.", "Finish batch socket path!"},
+    {0x4000, RSVP_HA_Alarm_BatchBackup,          "Batch backup alarm data!", "finish batch backup alarm data!",
+             HAS_ANY(maintain, RSVP_LOCAL_MAINTAIN_S, alarmTree)},
 };
 // clang-format on
 
@@ -303,9 +314,11 @@ uint32_t RSVP_HA_EncHaiBatchUpdataMsg(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_
         for (const PHASE_ROW_S &row : kPhases) {
             if ((batch->BbOnGoingMask & row.bit) == 0)
                 continue;
-            RSVP_TRACE(RSVP_DBG_EVENT, "Batch backup %s!", row.objects);
+            if (row.begun)
+                RSVP_TRACE(RSVP_DBG_EVENT, "%s", row.begun);
             if (row.put(phase)) {
-                RSVP_TRACE(RSVP_DBG_EVENT, "finish batch backup %s!", row.objects);
+                if (row.ended)
+                    RSVP_TRACE(RSVP_DBG_EVENT, "%s", row.ended);
                 batch->BbOnGoingMask &= static_cast<uint16_t>(~row.bit);
                 std::memset(batch->resumeKey, 0, sizeof(batch->resumeKey));
             }
