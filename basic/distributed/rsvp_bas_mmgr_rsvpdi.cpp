@@ -133,8 +133,11 @@ uint32_t RSVP_DiMsgGetIsNeedPackTlvCallback(MmgrInst *, const void *, uint32_t o
     return joins ? RSVP_OK : RSVP_CALLBACK_NO;
 }
 
+// The channel is open on the standby copy, too. The other instance would take its count for that of the master.
 uint32_t RSVP_DiMmgrKeekliveProc(MmgrInst *inst, uint32_t, RSVP_LOCAL_DATA_S *local)
 {
+    if (!RSVP_IsMaster(local))
+        return RSVP_OK;
     return RSVP_SendOnChannel(inst, RSVP_DI_NULL, RSVP_DI_CONTROL_S{.key = RSVP_DI_KEY_CONTROL}, local);
 }
 
