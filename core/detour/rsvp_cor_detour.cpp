@@ -3,6 +3,8 @@
 // Routes come from rsvp_cor_detour_cspf; the timers are in rsvp_cor_detour_timer, the switch in rsvp_cor_detour_frr.
 #include "core/detour/rsvp_cor_detour.h"
 
+#include <algorithm>
+#include <span>
 #include <utility>
 
 #include "basic/bypass/rsvp_bas_frr_route.h"
@@ -204,12 +206,28 @@ uint32_t RSVP_CreateDetourLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     return RSVP_OK;
 }
 
+// It was to avoid the next hop, but has merged on its way with a detour that does not.
+static bool PassesNextHop(const RSVP_PSB_S *psb)
+{
+    const RSVP_PSB_NBR_NODE_S *node = RSVP_OwnDetourNode(psb);
+    const RSVP_RRO_INFO_S *detour = node && node->downDetour ? node->downDetour->rro : nullptr;
+    if (!detour || !psb->resvRro)
+        return false;
+    const auto isNodeId = [](const RSVP_RRO_ENTRY_S &entry) { return (entry.flags & RSVP_RRO_NODE_ID) != 0; };
+    const std::span lspHops(psb->resvRro->entries, psb->resvRro->count);
+    const auto nextHop = std::ranges::find_if(lspHops, isNodeId);
+    return nextHop != lspHops.end() &&
+           std::ranges::any_of(std::span(detour->entries, detour->count), [&](const RSVP_RRO_ENTRY_S &entry) {
+               return isNodeId(entry) && entry.address == nextHop->address;
+           });
+}
+
 uint8_t RSVP_DetourRroFlags(const RSVP_PSB_S *psb)
 {
     uint8_t flags = RSVP_RRO_PROTECTION_AVAILABLE;
     if (RSVP_HasObject(psb->lsp->pathObjects, RSVP_HAS_CLASSTYPE))
         flags |= RSVP_RRO_BANDWIDTH_PROTECTION;
-    if (PresentProtection(psb) & RSVP_PROTECT_NODE)
+    if ((PresentProtection(psb) & RSVP_PROTECT_NODE) != 0 && !PassesNextHop(psb))
         flags |= RSVP_RRO_NODE_PROTECTION;
     return flags;
 }
@@ -222,6 +240,12 @@ static void Announce(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     RSVP_BatchSendS2LDetourResvMsg(psb, local);
 }
 
+void RSVP_AnnounceDetour(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    if (uint8_t flags = RSVP_DetourRroFlags(psb); std::exchange(psb->RROFlag, flags) != flags)
+        Announce(psb, local);
+}
+
 static uint32_t OwnDetourUp(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_FRR_INFO_S *frr = psb->frrInfo;
@@ -229,8 +253,7 @@ static uint32_t OwnDetourUp(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RSVP_LOC
         return RSVP_FAIL("MainXC deleted when PLR connect success.");
     frr->protectType = psb->mainXc->DetourUpgradeProtectType;
     RSVP_TRACE(RSVP_DBG_PATH, "Rsvp fill auto upgrade type %u in rro flag.", frr->protectType);
-    if (uint8_t flags = RSVP_DetourRroFlags(psb); std::exchange(psb->RROFlag, flags) != flags)
-        Announce(psb, local);
+    RSVP_AnnounceDetour(psb, local);
 
     frr->leafKey = psb->leafKey;
     frr->plrSender = {.cType = RSVP_SENDER_P2P, .sender = node->nbrKey.localAddr, .lspId = psb->leafKey.lspId};

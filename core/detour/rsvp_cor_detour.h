@@ -62,6 +62,8 @@ uint32_t RSVP_PLRDeleteDetourLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProPLRDownStreamNbrDelete(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // The RSVP_RRO_ flags of a PSB whose detour is up and not in use.
 uint8_t RSVP_DetourRroFlags(const RSVP_PSB_S *psb);
+// Tells both RROs when these have changed.
+void RSVP_AnnounceDetour(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
 // Answers of path computation and of the label controller
 uint32_t RSVP_ProDetourPathCalcSucc(RSVP_PSB_S *psb, const RSVP_CSPF_ROUTE_RSP_S *route, RSVP_LOCAL_DATA_S *local);

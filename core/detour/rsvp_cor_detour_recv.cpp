@@ -92,8 +92,11 @@ uint32_t RSVP_FillResvInfoInNbrNode(const RSVP_COMM_MSG_S *msg, const RSVP_FLOW_
         if (RSVP_IsInMainXc(downNode))
             FollowDetourMtu(psb, local);
     }
-    if (s2l->rro && !RSVP_IsSameRro(s2l->rro, hop->rro))
+    if (s2l->rro && !RSVP_IsSameRro(s2l->rro, hop->rro)) {
         RSVP_ReplaceRro(&hop->rro, s2l->rro, local);
+        if (RSVP_IsInMainXc(downNode) && psb->mainXc->ResvState == 1 && !RSVP_IsPlrInUse(psb))
+            RSVP_AnnounceDetour(psb, local);
+    }
     return RSVP_OK;
 }
 

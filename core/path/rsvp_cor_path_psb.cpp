@@ -14,6 +14,7 @@
 #include "basic/model/rsvp_bas_data_reason.h"
 #include "basic/model/rsvp_bas_data_route.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
+#include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/backup/rsvp_cor_ha_rbackup_nbr.h"
 #include "core/bfd/rsvp_cor_bfd_sighandler.h"
 #include "core/capture/rsvp_cor_trksrc_ability.h"
@@ -25,6 +26,7 @@
 #include "core/path/rsvp_cor_path_obj.h"
 #include "core/path/rsvp_cor_path_orlu.h"
 #include "core/path/rsvp_cor_path_p2mp.h"
+#include "core/resv/rsvp_cor_resv_send.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_error_spec.h"
@@ -189,6 +191,25 @@ static void InheritNodeId(RSVP_NBR_S *nbr, uint32_t nodeId, RSVP_LOCAL_DATA_S *l
     RSVP_HA_RealBkpUpdateNbr(nbr, local);
 }
 
+// Makes 'key' the PSB's only upstream neighbour. The caches of the others are found by the sender that the PSB has now.
+// Null after a failure: the old neighbour stands.
+static RSVP_NBR_S *MoveUpstream(RSVP_PSB_S *psb, const RSVP_NBR_KEY_S &key, uint32_t ifIndex, uint32_t keptPathHop,
+                                RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_NBR_S *nbr = nullptr;
+    if (RSVP_GetOrCreateNbr(&key.localAddr, &key.nbrAddr, ifIndex, &nbr, local) != RSVP_OK)
+        return nullptr;
+    const RSVP_PSB_NBR_NODE_S *linked = RSVP_LinkUpstream(psb, nbr, RSVP_ROLE_MAIN, local);
+    if (!linked)
+        return nullptr;
+    psb->keptPathHop = keptPathHop;
+    for (RSVP_PSB_NBR_NODE_S &node : psb->upNbrTree)
+        if (&node != linked)
+            RSVP_DeleteUpStreamNbr(psb, &node, local);
+    psb->keptPathHop = 0;
+    return nbr;
+}
+
 uint32_t RSVP_MoveMpUpstream(const RSVP_COMM_MSG_S *path, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({path, psb, local}) || RSVP_AnyNull({psb->frrInfo}))
@@ -200,23 +221,14 @@ uint32_t RSVP_MoveMpUpstream(const RSVP_COMM_MSG_S *path, RSVP_PSB_S *psb, RSVP_
                          oldKey.localAddr, oldKey.nbrAddr);
     uint32_t nodeId = oldNbr->NbrNodeId;
 
+    // When the bypass only ends at another interface, the Path in hand is in the cache that would go, and nothing else
+    // times the LSP.
     const RSVP_NBR_KEY_S key = RSVP_UpNbrKeyOfPath(path);
-    RSVP_NBR_S *nbr = nullptr;
-    if (RSVP_GetOrCreateNbr(&key.localAddr, &key.nbrAddr, path->inIfIndex, &nbr, local) != RSVP_OK)
-        return RSVP_ERR;
-    const RSVP_PSB_NBR_NODE_S *linked = RSVP_LinkUpstream(psb, nbr, RSVP_ROLE_MAIN, local);
-    if (!linked)
-        return RSVP_FAIL("Faild to add psb onto new neighbor while MP_INUSE.");
-
-    // Their caches are found by the old sender, so they go before that changes. When the bypass only ends at another
-    // interface, the Path in hand is in that very cache, and nothing else times the LSP.
     RSVP_FRR_INFO_S *frr = psb->frrInfo;
     const bool isSamePlr = RSVP_IsMpInUse(psb) && frr->mpSender.sender == path->path.senderTemplate.sender;
-    psb->keptPathHop = isSamePlr ? key.nbrAddr : 0;
-    for (RSVP_PSB_NBR_NODE_S &node : psb->upNbrTree)
-        if (&node != linked)
-            RSVP_DeleteUpStreamNbr(psb, &node, local);
-    psb->keptPathHop = 0;
+    RSVP_NBR_S *nbr = MoveUpstream(psb, key, path->inIfIndex, isSamePlr ? key.nbrAddr : 0, local);
+    if (!nbr)
+        return RSVP_FAIL("Faild to add psb onto new neighbor while MP_INUSE.");
     frr->mpSender = path->path.senderTemplate;
     frr->mpInIfIndex = path->inIfIndex;
     frr->mpLocalAddr = key.localAddr;
@@ -277,7 +289,7 @@ uint32_t RSVP_PathCreatePsb(RSVP_COMM_MSG_S *msg, RSVP_PSB_S **out, RSVP_LSP_NOD
     return RSVP_FillPathInfoInDetourPsb(msg, psb, local);
 }
 
-// Another instance takes the LSP over
+// The Path that the previous hop goes on sending
 
 static RSVP_CACHE_S *FindPathRecvCache(const RSVP_S2L_LEAF_KEY_S &key, uint32_t prevHop, RSVP_LOCAL_DATA_S *local)
 {
@@ -289,6 +301,23 @@ static RSVP_CACHE_S *FindPathRecvCache(const RSVP_S2L_LEAF_KEY_S &key, uint32_t 
         return cache;
     RSVP_TRACE(RSVP_DBG_ERROR, "RSVP Get cache failed(" RSVP_S2L_FMT ").\r\n", RSVP_LEAF_ARGS(key));
     return nullptr;
+}
+
+uint32_t RSVP_ReturnFromPlr(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({psb, local}) || !RSVP_IsBypassMpInUse(psb) || RSVP_IsP2mp(psb) ||
+        !FindPathRecvCache(psb->leafKey, psb->PrevHopAddr, local))
+        return RSVP_ERR;
+    RSVP_NBR_S *nbr = MoveUpstream(psb, {psb->InIfAddr, psb->PrevHopAddr}, psb->InIfIndex, 0, local);
+    if (!nbr)
+        return RSVP_ERR;
+    psb->FastRerouteInUseFlag &= static_cast<uint8_t>(~RSVP_FRR_MP_IN_USE);
+    psb->frrInfo->mpSender = {};
+    psb->upNmPid = local->RsvpPid;
+    psb->upGrVer = nbr->gr.version;
+    RSVP_SendS2LResvMsg(psb, local);
+    RSVP_HA_RealBkpUpdateLsp(psb, local);
+    return RSVP_OK;
 }
 
 uint32_t RSVP_ProcPidChange(RSVP_PSB_S *psb, uint32_t newPid, RSVP_LOCAL_DATA_S *local)

@@ -24,6 +24,8 @@ uint32_t RSVP_LinkMainUpstream(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // At an MP: the PLR that sent 'path' becomes the PSB's only upstream neighbour, and RSVP_FRR_MP_IN_USE is set. The PSB
 // has its frrInfo. After a failure the old neighbour stands.
 uint32_t RSVP_MoveMpUpstream(const RSVP_COMM_MSG_S *path, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// At an MP whose PLR has lost the LSP: back to the hop that it had bypassed. RSVP_ERR when no Path comes from there.
+uint32_t RSVP_ReturnFromPlr(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
 // The label controller named another instance for the LSP: the PSB is deleted and its Path goes there.
 uint32_t RSVP_ProcPidChange(RSVP_PSB_S *psb, uint32_t newPid, RSVP_LOCAL_DATA_S *local);

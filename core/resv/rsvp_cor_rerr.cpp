@@ -21,6 +21,7 @@
 #include "core/maintain/rsvp_cor_lasterr.h"
 #include "core/maintain/rsvp_cor_lasterr_resv.h"
 #include "core/maintain/rsvp_cor_msg.h"
+#include "core/path/rsvp_cor_path_psb.h"
 #include "core/path/rsvp_cor_perr.h"
 #include "core/resv/rsvp_cor_resv_obj.h"
 #include "include/rsvp_assert.h"
@@ -324,6 +325,9 @@ uint32_t RSVP_CoreProcS2LResvErrMsg(RSVP_COMM_MSG_S *msg, const RSVP_FILTER_SPEC
     if (!IsFromUpstream(msg, psb) || !RSVP_IsFullyConnected(psb))
         return RSVP_ERR;
 
+    // The PLR has been bypassed in its turn, and the LSP comes by the hop that it had left out.
+    if (isMerged && msg->resv.errorSpec.code == RSVP_ERR_NO_PATH && RSVP_ReturnFromPlr(psb, local) == RSVP_OK)
+        return RSVP_OK;
     if (RSVP_IsEgress(psb))
         return TakeAtEgress(msg, filter, s2l, psb, local);
     RSVP_TRACE(RSVP_DBG_RESVERR, "recv rerr msg at non-egress" LSP_FMT ", discard it\r\n", LSP_ARGS(msg, filter));

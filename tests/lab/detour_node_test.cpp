@@ -403,6 +403,20 @@ TEST(DetourRecovery, WaitsForTheHellosOfTheHopButNotForEver)
     }
 }
 
+TEST(DetourRecovery, WaitsForTheBfdSessionOfTheHop)
+{
+    DetourLab lab;
+    ConfigureAll(lab, GlobalConfig{.bfd = true, .detour = true});
+    lab.BringUp();
+    lab["B"].bfd.Fail(ParseAddress("10.0.2.2")); // though the packets of RSVP still pass
+    lab.RunFor(1s);
+    EXPECT_FALSE(lab.RunUntil([&] { return lab.Way() != "ABED"; }, 2min));
+    lab["B"].bfd.Mend(ParseAddress("10.0.2.2"));
+    lab.RunFor(20s);
+    EXPECT_EQ(lab.Way(), "ABCD");
+    ExpectCleanEnd(lab);
+}
+
 TEST(DetourRecovery, WaitsForAConnectionThatHolds)
 {
     DetourLab lab;

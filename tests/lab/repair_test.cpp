@@ -340,6 +340,25 @@ TEST(Repair, HappensTwiceAlongOneLsp)
     }
 }
 
+// B has just repaired the LSP around C when it is bypassed itself: A's Path now comes to D through C.
+TEST(Repair, ReturnsToTheHopThatHadBeenLeftOut)
+{
+    Lab lab("A-B-C-D A-E-C B-E-D");
+    lab["A"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "B", .tunnel = 100});
+    lab["B"].tem.bypasses.Create({.to = "D", .via = "E", .protects = "C", .tunnel = 200});
+    lab.RunFor(1s);
+    const Lsp lsp = lab["A"].tem.Create(kToD);
+    lab.RunFor(30s);
+    lab.Between("B", "C").Down();
+    lab.RunFor(3ms); // D has B's Path, and A has not heard of it
+    lab.Between("A", "B").Down();
+    lab.RunFor(10min);
+    EXPECT_EQ(lab.Trace(lsp), "A > E 5000/3001 > C 3000/3001 > D 4001");
+    lab["A"].tem.DeleteAll();
+    lab.RunFor(1s);
+    EXPECT_EQ(lab["D"].lsc.Find(lsp), nullptr);
+}
+
 TEST(Repair, PrefersTheBypassAroundTheNodeInEitherOrder)
 {
     for (const bool hasCspf : {false, true}) {

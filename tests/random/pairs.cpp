@@ -13,6 +13,7 @@ using namespace std::chrono_literals;
 static constexpr Loop::Time kBetween[] = {0ms, 1ms, 30ms, 300ms, 3s, 12s, 40s, 200s};
 static constexpr Loop::Time kRefresh = 30s;
 static constexpr Loop::Time kBlink = 100ms; // for so long a packet may be lost at any time
+static constexpr Loop::Time kSettling = 1s; // after which it shows what an event has ended
 static constexpr uint16_t kTunnel = 1, kOtherTunnel = 2, kFirstBypass = 100;
 
 struct PairOfFailures::Map {
@@ -219,8 +220,12 @@ void PairOfFailures::OfferBypass(size_t hop)
 std::vector<RouteHop> PairOfFailures::RouteOver(const char *via)
 {
     std::vector<RouteHop> hops;
-    for (const ::Hop &hop : lab["A"].tem.WayTo(Hop(map.hops).sim.node.routerId, via))
+    std::set<const Node *> passed{&lab["A"].sim.node};
+    for (const ::Hop &hop : lab["A"].tem.WayTo(Hop(map.hops).sim.node.routerId, via)) {
+        if (!passed.insert(hop.in->node).second) // around a link that is down
+            return {};
         hops.push_back({hop.in->addresses.front().ip});
+    }
     return hops;
 }
 
@@ -383,9 +388,13 @@ bool PairOfFailures::IsPromised()
 
 void PairOfFailures::Promise()
 {
-    isPromised = IsPromised();
+    // What the event before has ended may still look whole.
+    const Loop::Time now = lab.world.loop.Now();
+    const bool isEnding = !isPromised && now - lastEvent < kSettling;
+    lastEvent = now;
+    isPromised = !isEnding && IsPromised();
     const bool isAnySilent = !silent.empty() || !withoutBfd.empty();
-    graceUntil = std::max(graceUntil, lab.world.loop.Now() + (!isAnySilent ? 0s : protection.hasBfd ? 1s : 15s));
+    graceUntil = std::max(graceUntil, now + (!isAnySilent ? 0s : protection.hasBfd ? 1s : 15s));
     Follow();
 }
 

@@ -97,6 +97,7 @@ class PairOfFailures
     bool isPromised = false;
     bool isEnded = false; // by an event, so that nothing is promised until all is mended
     Loop::Time graceUntil{};
+    Loop::Time lastEvent{};
     Packet packet = Packet::Lost;
     std::string trace; // of the packet
     Loop::Time since{};
