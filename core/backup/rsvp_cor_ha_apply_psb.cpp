@@ -61,7 +61,8 @@ void RSVP_HA_FillStableInfoInPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_HA_Update_Psb_LspInfo(psb, local);
     RSVP_CountPsb(psb, local);
-    RSVP_CountUpPsb(psb, local);
+    if ((psb->PsbReserveState & RSVP_PSB_LABEL) != 0) // not where only detours pass
+        RSVP_CountUpPsb(psb, local);
     RSVP_ProcLspThresAlarm(local);
     RSVP_ProcLspTotalAlarm(local);
 }

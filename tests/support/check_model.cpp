@@ -258,6 +258,7 @@ void Checker::CheckPsb(const RSVP_LSP_NODE_S &lsp, RSVP_PSB_S &psb)
     counted.GmplsPsbCount += lsp.lspKind == RSVP_LSP_GMPLS;
     counted.ingressPsbCount += psb.LsrRole == RSVP_LSR_INGRESS;
     if (psb.countMarks & RSVP_COUNTED_UP) {
+        Rule(psb.inBranch, "counted as up without an in-branch");
         up.TotalLspNum++;
         ++(key.cType == RSVP_SESSION_P2MP ? up.upP2mpSubLspCount : up.upP2pLspCount);
         links[psb.InIfIndex].upLspCount++;
