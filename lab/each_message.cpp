@@ -67,3 +67,14 @@ void EachMessage::LosePacket(Lab &lab)
 {
     BreakAtPacket(lab, nullptr);
 }
+
+void EachMessage::BreakAfterStep(Component &component, std::function<void()> act)
+{
+    component.aroundDispatch = [this, act = std::move(act)](const std::function<void()> &dispatch) {
+        dispatch();
+        if (!IsIt())
+            return;
+        text = "step " + std::to_string(chosen);
+        act();
+    };
+}

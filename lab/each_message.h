@@ -18,6 +18,7 @@
 
 #include "platform/sim/link.h"
 
+class Component;
 class Lab;
 
 class EachMessage
@@ -35,6 +36,8 @@ class EachMessage
     // The same with the RSVP packets on all links.
     void BreakAtPacket(Lab &lab, std::function<void()> act);
     void LosePacket(Lab &lab);
+    // The same with all that a component does: 'act' runs after one message, packet, timer or slice of a job.
+    void BreakAfterStep(Component &component, std::function<void()> act);
 
     void End() { isCounting = false; }
     size_t Count() const { return seen; }            // of the messages in this run

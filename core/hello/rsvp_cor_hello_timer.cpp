@@ -135,6 +135,19 @@ static bool CanBeAsked(const RSVP_HELLO_PEER_S &peer, RSVP_LOCAL_DATA_S *local)
     return ifEntry && ifEntry->helloEnable != 0 && ifEntry->IfState == 1;
 }
 
+static void AskUnlessAnswered(const RSVP_HELLO_PEER_S &peer, RSVP_LOCAL_DATA_S *local)
+{
+    if (peer.hello->isRequestAnswered == 1) { // the ACK has served as this side's Hello
+        RSVP_TRACE(RSVP_DBG_HELLO, "[RSVP_HELLO]: Already recvd nbr hello req(LocalAddr = 0x%x, NbrAddr = 0x%x).",
+                   peer.key.localAddr, peer.key.nbrAddr);
+        peer.hello->isRequestAnswered = 0;
+        return;
+    }
+    RSVP_CheckAndProcHelloLost(peer, local);
+    if (CanBeAsked(peer, local))
+        RSVP_SendHelloToPeer(peer, RSVP_HELLO_SEND_REQUEST, local);
+}
+
 uint32_t RSVP_ProcessHelloTimerOut(void *param, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({param, local}))
@@ -154,17 +167,11 @@ uint32_t RSVP_ProcessHelloTimerOut(void *param, RSVP_LOCAL_DATA_S *local)
     RSVP_UpdateTimeOutTime(peer);
 
     const uint8_t oldState = peer.hello->state;
-    if (!RSVP_IsHelloEnable(peer, local)) {
-        EndSession(peer, local);
-    } else if (peer.hello->isRequestAnswered == 1) { // the ACK has served as this side's Hello
-        RSVP_TRACE(RSVP_DBG_HELLO, "[RSVP_HELLO]: Already recvd nbr hello req(LocalAddr = 0x%x, NbrAddr = 0x%x).",
-                   key.localAddr, key.nbrAddr);
-        peer.hello->isRequestAnswered = 0;
-    } else {
-        RSVP_CheckAndProcHelloLost(peer, local);
-        if (CanBeAsked(peer, local))
-            RSVP_SendHelloToPeer(peer, RSVP_HELLO_SEND_REQUEST, local);
+    if (RSVP_IsHelloEnable(peer, local)) {
+        AskUnlessAnswered(peer, local);
         RSVP_SetHelloTimerValue(timerParam, peer.hello, local);
+    } else {
+        EndSession(peer, local);
     }
     if (peer.hello->state != oldState)
         RSVP_BackUpHelloPeer(peer, local);
