@@ -1,5 +1,5 @@
-// While the standby of router B takes over, one of its peers refuses, restarts or dies half-way. The
-// smoothing ends all the same, and everything that waits for its end goes on.
+// While the standby of router B takes over, one of its peers refuses, restarts or dies half-way. The smoothing ends all
+// the same, and everything that waits for its end goes on.
 //
 //     A - B - C - D      E has links to B and C
 #include <gtest/gtest.h>
@@ -117,7 +117,7 @@ TEST(TakeoverTroubles, TheTunnelManagerRefusesToSmooth)
 
 TEST(TakeoverTroubles, TheInterfaceManagerRestarts)
 {
-    for (const Loop::Time since : {101ms, 150ms, 1s}) {
+    for (const auto since : {101ms, 150ms, 1000ms}) {
         Network network;
         network.b.sim.supervisor.FailMaster(network.b.first.Pid(), 100ms);
         network.lab.RunFor(since);
