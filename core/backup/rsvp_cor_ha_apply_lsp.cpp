@@ -4,6 +4,7 @@
 
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai_lsp.h"
 #include "basic/model/rsvp_bas_data_bandwidth.h"
+#include "basic/model/rsvp_bas_data_count.h"
 #include "basic/model/rsvp_bas_data_del.h"
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_lsp.h"
@@ -155,8 +156,12 @@ static uint32_t BuildPsb(RSVP_HA_LSP_S *lsp, RSVP_LSP_NODE_S *node, RSVP_LOCAL_D
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: Failed to Update detour and psbnbrnode info failed!");
         return ret;
     }
-    if (RSVP_IsP2mp(psb) || RSVP_HA_IsNeedUpdateBranch(psb) == 0)
+    if (RSVP_IsP2mp(psb))
         return RSVP_OK;
+    if (RSVP_HA_IsNeedUpdateBranch(psb) == 0) {
+        RSVP_UncountUpPsb(psb, local); // detours alone are no LSP that is up
+        return RSVP_OK;
+    }
     ret = RSVP_HA_UpdateBranch(node, psb, lsp->info.labels, local);
     if (ret != RSVP_OK)
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA:update branch fail.");

@@ -6,6 +6,7 @@
 #include "lab/configure.h"
 #include "lab/lab.h"
 #include "lab/trace.h"
+#include "platform/sim/supervisor.h"
 #include "tests/support/detour_lab.h"
 #include "tests/support/leftovers.h"
 #include "tests/support/wire_packet.h"
@@ -61,6 +62,24 @@ TEST(Healing, AnIngressThatOnlyADetourPassesLeavesItsServicePriority)
     ASSERT_EQ(lab.Detours(), "AEC BAEC");
     tem.Delete(lab.lsp);
     lab.RunFor(10s); // the model is checked when the lab ends
+}
+
+TEST(Healing, AStandbyThatTakesOverADetourCountsTheLspOnlyWhenItReturns)
+{
+    DetourLab lab(1, "A-B-C-D A-E E-C C-G G-D B-F F-D", /*hasStandby=*/true);
+    Supervisor &supervisor = lab["C"].sim.supervisor;
+    const uint32_t pid = lab["C"].first.Pid();
+    lab["A"].cspf.detourVia = {lab["G"].sim.node.routerId};
+    lab.BringUp();
+    ASSERT_TRUE(lab.RunUntil([&] { return supervisor.IsProtected(pid); }, 130s));
+    lab.Between("B", "C").Down();
+    lab.RunFor(5s);
+    supervisor.SwitchOver(pid);
+    lab.RunFor(60s);
+    EXPECT_EQ(lab.Way() + " " + lab.Detours(), "ABFD AECGD BFD");
+    lab.Between("B", "C").Up();
+    lab.RunFor(3min);
+    EXPECT_EQ(lab.Way(), "ABCD"); // the model is checked when the lab ends
 }
 
 TEST(Healing, APathThatHasWaitedBehindATearLeavesNoStateWithoutALifetime)

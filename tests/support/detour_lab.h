@@ -14,7 +14,8 @@
 struct DetourLab : Lab {
     static constexpr char kMap[] = "A-B-C-D A-E B-E E-C E-D";
 
-    explicit DetourLab(uint64_t seed = 1, std::string_view map = kMap) : Lab(map, {.seed = seed})
+    explicit DetourLab(uint64_t seed = 1, std::string_view map = kMap, bool hasStandby = false)
+        : Lab(map, {.hasStandby = hasStandby, .seed = seed})
     {
         ConfigureAll(*this, GlobalConfig{.detour = true});
         RunFor(std::chrono::seconds(1));
