@@ -140,11 +140,18 @@ TEST_P(ThoroughSwitchover, ARestartOfTheNeighbour)
         }
 }
 
-// GMPLS LSPs are signalled from the LSR-ID, whose socket goes from copy to copy.
+// GMPLS LSPs are signalled from the LSR-ID, whose socket goes from copy to copy, and signed with the keys of peers.
 TEST(SwitchoverAgain, ThereAndBackKeepsEveryKindOfLsp)
 {
     Lab lab("A-B-C", kWithStandby);
     AddTeLinks(lab);
+    const KeyConfig key{.key = "common"};
+    for (const auto &router : lab.Routers()) {
+        ConfigureLinks(*router, InterfaceConfig{.keys = key});
+        for (const auto &peer : lab.Routers())
+            if (peer != router)
+                Configure(*router, PeerConfig{peer->sim.node.routerId, key});
+    }
     TunnelManager &tem = lab["A"].tem;
     const Lsp plain = tem.Create({.to = "C", .tunnel = 1});
     const Lsp gmpls = tem.Create({.to = "C", .tunnel = 2, .kbits = 8000, .gmpls = GmplsSpec{}});

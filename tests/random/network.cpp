@@ -871,8 +871,7 @@ void RandomNetwork::Verify()
 }
 
 // The standby takes over, because the master's board is lost or because it is told to. Its former master is the next
-// standby. Where GMPLS LSPs are among the tunnels the master only loses its message caches: the LSR-ID, from which they
-// are signalled, is not always heard by the copy that takes over.
+// standby.
 void RandomNetwork::TakeOver()
 {
     LabRouter &router = AnyRouter();
@@ -880,14 +879,6 @@ void RandomNetwork::TakeOver()
     const uint32_t pid = router.first.Pid();
     if (supervisor.IsBusy() || troubled.contains(&router) || !supervisor.IsProtected(pid))
         return;
-    const auto isGmpls = [](const Choice *kind) { return kind->make == &RandomNetwork::AddGmpls; };
-    if (std::ranges::any_of(kinds, isGmpls)) {
-        if (router.instances.size() > 1) // the other instance would have to know
-            return;
-        Tell(router.Name() + "'s instance has lost its message caches");
-        LoseCaches(router);
-        return;
-    }
     if (OneIn(2)) {
         Tell(router.Name() + "'s instance changes its roles");
         supervisor.SwitchOver(pid);
