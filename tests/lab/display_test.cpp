@@ -427,7 +427,7 @@ TEST(Action, DebugsOneLspOfMany)
         lab["A"].tem.Delete(lsp);
     lab.RunFor(1s);
     lab["A"].tem.CreateMany({.to = "C"}, 50);
-    lab.RunFor(1s);
+    lab.RunFor(10s); // with its timers
     size_t lines = 0;
     for (const LogRecord &record : lab.world.log.Records())
         if (record.id == kPathItem && record.router == "B")
