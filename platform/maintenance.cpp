@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cstring>
 #include <numeric>
+#include <span>
 
 #include "platform/bytes.h"
 #include "platform/host.h"
+#include "platform/maintenance_state.h"
 #include "platform/sim/config.h"
 #include "platform/sim/host.h"
 #include "platform/sim/log.h"
@@ -16,6 +18,7 @@ namespace
 {
 constexpr uint32_t kMetricsFamily = 0x0F50; // upper half of the classes
 constexpr uint32_t kDebugFamily = 0x0F51;
+constexpr uint32_t kPeerStates = 0x0F510002; // every other class of the family asks for records
 constexpr uint32_t kSyncFamily = 0x0F52;
 constexpr uint32_t kMetricsTimer = 255; // tells the library's timer messages from the component's own
 constexpr size_t kSyncRecords = 64;
@@ -389,6 +392,21 @@ static void AddRecords(const Maintenance::DebugLib &lib, const GENDBG_ROW_S &row
     }
 }
 
+static void AddStates(const Maintenance::DebugLib &lib, CMF_RSP **rsp, uint32_t classId)
+{
+    const std::span rows(static_cast<const GENDBG_STATE_ROW_S *>(lib.about.state),
+                         lib.about.stateBytes / sizeof(GENDBG_STATE_ROW_S));
+    for (const GENDBG_STATE_ROW_S &row : rows) {
+        uint32_t cursor = 0;
+        for (auto *get = row.first; get; get = row.next) {
+            GENDBG_STATE_S record = {};
+            if (get(&record, lib.about.local, &cursor) != 0)
+                break;
+            AddHexRecord(rsp, &record, sizeof(record), classId);
+        }
+    }
+}
+
 uint32_t GENDBG_ProcessQueryMsg(uint32_t sender, const void *req, void *handle)
 {
     const Maintenance::DebugLib *lib = DebugOf(handle);
@@ -408,7 +426,9 @@ uint32_t GENDBG_ProcessQueryMsg(uint32_t sender, const void *req, void *handle)
     const GENDBG_ROW_S *end = lib->about.row + lib->about.rowBytes / sizeof(GENDBG_ROW_S);
     const GENDBG_ROW_S *row =
         std::find_if(lib->about.row, end, [&](const GENDBG_ROW_S &candidate) { return candidate.id == query.id; });
-    if (query.id == 0)
+    if (classId == kPeerStates)
+        AddStates(*lib, &rsp, classId);
+    else if (query.id == 0)
         AddHelp(*lib, &rsp, classId);
     else if (row != end)
         AddRecords(*lib, *row, query, resume, std::max(limit, 1U), &rsp, classId);

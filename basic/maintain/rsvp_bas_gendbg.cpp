@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "basic/display_lsp/rsvp_bas_smp_cache.h"
+#include "basic/maintain/rsvp_bas_gendbg_state.h"
 #include "basic/maintain/rsvp_bas_maintain.h"
 #include "basic/peers/rsvp_bas_cm.h"
 #include "include/rsvp_local.h"
@@ -328,7 +329,9 @@ void RSVP_InitGenDebugLib(RSVP_LOCAL_DATA_S *local)
                                     .dump = &kDump,
                                     .rowBytes = sizeof(kRows),
                                     .memory = local->frame.memHandles[RSVP_MEM_LOG],
-                                    .local = local};
+                                    .local = local,
+                                    .stateBytes = sizeof(g_astRsvpCmpStateTable),
+                                    .state = g_astRsvpCmpStateTable};
     local->display.genDebugLib = nullptr;
     if (uint32_t ret = GENDBG_Initialize(&registration, &local->display.genDebugLib)) {
         RSVP_TRACE(RSVP_DBG_ERROR, "Init gendbg lib failed! (ret = %u)", ret);
