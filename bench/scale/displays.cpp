@@ -4,6 +4,7 @@
 #include <iterator>
 #include <map>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "bench/scale/meter.h"
@@ -11,6 +12,7 @@
 #include "bench/scale/transit.h"
 #include "include/rsvp_config_class.h"
 #include "include/rsvp_object.h"
+#include "platform/sim/memory.h"
 
 using namespace std::chrono_literals;
 
@@ -21,8 +23,9 @@ struct Question {
     ConfigQuery query;
 };
 
-constexpr uint32_t kFew = 3;            // LSPs that go back upstream, to one neighbour
-constexpr uint32_t kNeighbourOfFew = 0; // to which the router sends no other Path
+constexpr uint32_t kRecords = 0x0F510001; // byte for byte, by the generic debug library
+constexpr uint32_t kFew = 3;              // LSPs that go back upstream, to one neighbour
+constexpr uint32_t kNeighbourOfFew = 0;   // to which the router sends no other Path
 
 std::vector<Question> Questions()
 {
@@ -63,12 +66,51 @@ std::vector<Question> Questions()
         {"caches of a neighbour", {RSVP_QUERY_CACHE, {{21, peer}, {22, own}, {16, 3}}, UINT32_MAX}},
         {"caches of which a neighbour has three", {RSVP_QUERY_CACHE, {{21, peer}, {22, own}, {16, 1}}}},
         {"caches that a neighbour has none of", {RSVP_QUERY_CACHE, {{21, peer}, {22, own}, {16, 4}}}},
+        {"last errors", {RSVP_QUERY_LAST_ERR}},
+        {"errors and tears", {RSVP_QUERY_RSVP_MSG, {{4, 0}, {6, 1}}}},
+        {"refused packets", {RSVP_QUERY_ERR_PKT}},
+        {"health errors", {RSVP_QUERY_TE_HEALTH_INFO, {{1, 33}}}},
+        {"black box", {RSVP_QUERY_RSVP_BLACK_BOX_INFO, {{1, 1}}}},
+        {"components", {RSVP_QUERY_TE_COMM_INFO, {{1, 1}}}},
+        {"inspection of the instance", {RSVP_QUERY_INSPECT_INFO, {{1, 1}}}},
+        {"inspection of neighbours", {RSVP_QUERY_INSPECT_INFO, {{1, 4}}, 1000}},
+        {"inspection of jobs", {RSVP_QUERY_INSPECT_INFO, {{1, 6}}, 1000}},
+        {"inspection of one LSP",
+         {RSVP_QUERY_INSPECT_INFO, {{1, 7}, {2, one.sender}, {3, one.destination}, {4, one.tunnel}, {5, one.id}}}},
+        {"records of sessions", {kRecords, {{1, 1}}}},
+        {"record of one LSP",
+         {kRecords, {{1, 2}, {2, one.destination}, {3, one.tunnel}, {4, one.sender}, {5, one.id}}}},
+        {"records of neighbours", {kRecords, {{1, 5}}}},
     };
 }
 
+// The records are counted, not kept. 'afterEach' batch.
+struct Shown {
+    uint32_t records = 0;
+    uint32_t batches = 0;
+    bool isComplete = false;
+};
+Shown Show(Transit &transit, const ConfigQuery &query, uint32_t mostBatches,
+           const std::function<void()> &afterEach = {})
+{
+    ConfigClient client(transit.router.sim.config);
+    Shown shown;
+    ConfigResponse answer{.isMore = true};
+    while (answer.isMore && shown.batches < mostBatches) {
+        const Bytes position = std::exchange(answer, {}).option;
+        if (!client.Next(query, position, &answer) || (answer.isMore && answer.option == position))
+            return shown;
+        shown.records += static_cast<uint32_t>(answer.records.size());
+        shown.batches++;
+        if (afterEach)
+            afterEach();
+    }
+    shown.isComplete = true;
+    return shown;
+}
+
 struct Answer {
-    uint32_t records;
-    uint32_t batches;
+    Shown shown;
     Nanoseconds inAll;
     DispatchMeter::Dispatches dispatches;
 };
@@ -117,6 +159,7 @@ void SendFewBack(Transit &transit, uint32_t firstNumber)
 
 Run AskAll(uint32_t lspCount)
 {
+    constexpr uint32_t kMostBatches = 2000; // those that follow are like them
     Transit transit(lspCount + kFew + 1, {.hello = true});
     std::vector<uint32_t> numbers = transit.shuffled;
     std::erase_if(numbers, [lspCount](uint32_t number) { return number >= lspCount; });
@@ -128,11 +171,10 @@ Run AskAll(uint32_t lspCount)
     Run run;
     for (const Question &question : Questions()) {
         meter.TakeLong();
-        ShowResult shown;
-        const Nanoseconds inAll =
-            meter.Of([&] { shown = ConfigClient(transit.router.sim.config).Show(question.query); });
-        run.answers.push_back({static_cast<uint32_t>(shown.records.size()), shown.batches, inAll, meter.TakeLong()});
-        run.lost += shown.end != ShowEnd::Complete;
+        Shown shown;
+        const Nanoseconds inAll = meter.Of([&] { shown = Show(transit, question.query, kMostBatches); });
+        run.answers.push_back({shown, inAll, meter.TakeLong()});
+        run.lost += !shown.isComplete;
     }
 
     const Numbers movers = Numbers(numbers).first(std::min<size_t>(lspCount / 2, 100));
@@ -159,8 +201,8 @@ uint32_t MeasureDisplays(uint32_t lspCount)
     const Run second = AskAll(lspCount);
     const std::vector<Question> questions = Questions();
     for (size_t i = 0; i < questions.size(); i++) {
-        std::printf("%s: %u records in %u batches\n", questions[i].name, first.answers[i].records,
-                    first.answers[i].batches);
+        std::printf("%s: %u records in %u batches\n", questions[i].name, first.answers[i].shown.records,
+                    first.answers[i].shown.batches);
         PrintHistogram(ShorterOfBoth(first.answers[i].dispatches, second.answers[i].dispatches));
         PrintFigure("  in all, ms", std::min(first.answers[i].inAll, second.answers[i].inAll) / 1ms);
         PrintFigure("  longest dispatch, us",
@@ -168,4 +210,48 @@ uint32_t MeasureDisplays(uint32_t lspCount)
     }
     PrintFigure("Hellos lost meanwhile", first.lostHellos + second.lostHellos);
     return first.lost + second.lost + first.lostHellos + second.lostHellos;
+}
+
+// While a link dies with the LSPs on it and 1,000 bad packets a second arrive, every display is asked in batches of one
+// record. Each has to end, and the instance may not grow.
+uint32_t MeasureBadDay(uint32_t lspCount)
+{
+    constexpr uint32_t kDyingNeighbour = 9;
+    constexpr uint32_t kUnknownClass = 0x64;
+    constexpr auto kSettled = 60s;
+    Transit transit(lspCount);
+    transit.SetUp(transit.shuffled);
+    Component &instance = transit.router.Master();
+    DispatchMeter meter(instance);
+    meter.NameHandlers();
+    HandMessage bad = PathOf(0, Acknowledge::kNo);
+    bad.Append(kUnknownClass, 1, Fields().U32(0));
+    const auto live = [&] {
+        transit.Deliver({{UpstreamOf(0), bad.Packet()}});
+        transit.lab.RunFor(1ms);
+    };
+    transit.LinkTo(kDyingNeighbour).Down();
+
+    const Loop::Time begin = transit.lab.world.loop.Now();
+    std::vector<double> allocated; // MB, once the dead LSPs have gone
+    uint32_t lost = 0;
+    for (Question &question : Questions()) {
+        question.query.batch = 1;
+        const Shown shown = Show(transit, question.query, UINT32_MAX, [&] {
+            live();
+            if (transit.lab.world.loop.Now() - begin >= kSettled)
+                allocated.push_back(static_cast<double>(AllocatedBytes(instance.Cid())) / 1e6);
+        });
+        std::printf("%s: %u records in %u batches\n", question.name, shown.records, shown.batches);
+        lost += !shown.isComplete;
+    }
+    const DispatchMeter::Dispatches dispatches = meter.TakeLong();
+    PrintHistogram(dispatches);
+    PrintFigure("longest dispatch, us", Longest(dispatches) / 1us);
+    if (!allocated.empty()) {
+        const auto [least, most] = std::ranges::minmax(allocated);
+        PrintFigure("least allocated, MB", least, 2);
+        PrintFigure("most allocated, MB", most, 2);
+    }
+    return lost;
 }

@@ -12,11 +12,6 @@ using namespace std::chrono_literals;
 
 namespace
 {
-Link &LinkTo(Transit &transit, uint32_t neighbour)
-{
-    return *transit.lab.world.network.FindNode("N" + std::to_string(neighbour))->interfaces.back()->link;
-}
-
 constexpr GlobalConfig kGlobal{.srefresh = true, .refreshSeconds = kRefreshSeconds};
 
 template <class Change> void Reconfigure(Transit &transit, Change change)
@@ -44,9 +39,9 @@ const Event kEvents[] = {
     {"BFD comes", [](Transit &t) { Reconfigure(t, [](auto &c) { c.bfd = true; }); }, 60s},
     {"BFD fails upstream", [](Transit &t) { t.router.bfd.Fail(NeighbourAddress(0)); }, 60s},
     {"BFD fails downstream", [](Transit &t) { t.router.bfd.Fail(NeighbourAddress(8)); }, 60s},
-    {"interface goes down upstream", [](Transit &t) { LinkTo(t, 1).Down(); }, 60s},
-    {"interface goes down downstream", [](Transit &t) { LinkTo(t, 9).Down(); }, 60s},
-    {"neighbour falls silent", [](Transit &t) { LinkTo(t, 10).Loss(1); }, 300s},
+    {"interface goes down upstream", [](Transit &t) { t.LinkTo(1).Down(); }, 60s},
+    {"interface goes down downstream", [](Transit &t) { t.LinkTo(9).Down(); }, 60s},
+    {"neighbour falls silent", [](Transit &t) { t.LinkTo(10).Loss(1); }, 300s},
     {"LSR-ID changes", [](Transit &t) { Configure(t.router, IdentityConfig{.lsrId = 0x09090909}); }, 120s},
     {"new LSPs come", [](Transit &t) { t.SetUp(t.shuffled); }, 10s},
     {"work ends", [](Transit &t) { t.router.sim.supervisor.Stop(t.router.Master()); }, 60s},

@@ -7,6 +7,8 @@
 //     rsvp_scale takeover N  what the neighbours notice when the standby takes over N LSPs
 //     rsvp_scale backup N    what a first batch, a verification, and a standby that takes nothing cost with N LSPs
 //     rsvp_scale displays N  the longest dispatch of each display, with N LSPs of which some come and go
+//     rsvp_scale badday N    each display in batches of one record, while a link dies and bad packets come
+//     rsvp_scale debug N     debug output for one LSP while all N come and go
 //
 // After N, the word "standby" protects the measured router. "backup" always does.
 //
@@ -31,7 +33,8 @@ static constexpr struct {
     {"hold", MeasureHold, kMostLabels},         {"cost", MeasureCost, kMostLabels},
     {"switch", MeasureSwitch, kMostTunnels},    {"events", MeasureEvents, kMostLabels},
     {"takeover", MeasureTakeover, kMostLabels}, {"backup", MeasureBackup, kMostLabels},
-    {"displays", MeasureDisplays, kMostLabels},
+    {"displays", MeasureDisplays, kMostLabels}, {"badday", MeasureBadDay, kMostLabels},
+    {"debug", MeasureDebug, kMostLabels},
 };
 bool hasStandby = false;
 

@@ -27,6 +27,7 @@ class Transit
     void TearDown(Numbers numbers);
     void RunFor(std::chrono::seconds duration);
     void LosePackets(double share); // on each link, from now on
+    Link &LinkTo(uint32_t neighbour) { return *links[neighbour]; }
 
     // Signalled, refreshed in time ever since, and switched from the label that went upstream to the one that came
     // from downstream.
