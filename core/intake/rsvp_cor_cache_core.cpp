@@ -52,7 +52,7 @@ static uint32_t PathAnswered(const RSVP_S2L_LEAF_KEY_S &key, uint32_t hopAddr, u
     if (!cache)
         return RSVP_ERR;
     if (cacheCounter == RSVP_PATH_NOT_TAKEN)
-        cache->isAnswered = 0;
+        cache->isAnswered = RSVP_PATH_REOPENED;
     else if (cache->coreCount == cacheCounter)
         cache->isAnswered = 1;
     return RSVP_OK;

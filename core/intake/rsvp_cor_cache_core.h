@@ -6,6 +6,15 @@
 // For isAnswered of a Path cache whose leaves have been torn down: the next refresh goes to the core, which may also
 // remove the cache.
 inline constexpr uint32_t RSVP_PATH_TORN = 2;
+// The same of one whose previous hop was lost, or whose Path was refused: it has to come in full, since an Srefresh may
+// be repeated after its sender has given the LSP up.
+inline constexpr uint32_t RSVP_PATH_REOPENED = 3;
+// The core has refused the Path, or ended its LSP: the next refresh is another try.
+inline void RSVP_NmAllowRetry(RSVP_CACHE_S *path)
+{
+    if (path->isAnswered != RSVP_PATH_REOPENED)
+        path->isAnswered = 0;
+}
 
 // RSVP_OK also when there is no such cache. Hop 0 selects the sender's first path cache.
 uint32_t RSVP_NmProcRemoveCacheMsg(uint32_t type, const RSVP_S2L_LEAF_KEY_S *key, uint32_t hopAddr,

@@ -8,6 +8,7 @@
 #include "basic/model/rsvp_bas_data_lsp.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/intake/rsvp_cor_cache.h"
+#include "core/intake/rsvp_cor_cache_core.h"
 #include "core/intake/rsvp_cor_cache_resvmsg.h"
 #include "core/intake/rsvp_cor_cache_send.h"
 #include "core/intake/rsvp_cor_proc_send.h"
@@ -181,7 +182,7 @@ uint32_t RSVP_NmProcTransResvTearMsg(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCA
             RSVP_DBG_PATHTEAR,
             "mpls find path recv cache,session id = %d,ingress=%x,egress=%x,lspid=%d,sessiontype=%d,stCacheKeyhop=%x",
             key.tunnelId, key.tunnelExtId, key.destination, key.lspId, key.cType, trans->hopAddr);
-        path->isAnswered = 0; // the next refresh may set the LSP up again
+        RSVP_NmAllowRetry(path);
     }
     uint32_t ret = RSVP_NmSendSockPkt(&pkt, nullptr, local);
     RSVP_TRACE(RSVP_DBG_RESVTEAR, "RSVP: Nm send resv tear pkt %s.", ret == RSVP_OK ? "success" : "failed");

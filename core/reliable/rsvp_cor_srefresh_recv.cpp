@@ -12,6 +12,7 @@
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "core/hello/rsvp_cor_hello.h"
 #include "core/intake/rsvp_cor_cache.h"
+#include "core/intake/rsvp_cor_cache_core.h"
 #include "core/intake/rsvp_cor_cache_pathmsg.h"
 #include "core/intake/rsvp_cor_cache_resvmsg.h"
 #include "core/intake/rsvp_cor_cache_timer.h"
@@ -42,6 +43,14 @@ static bool IsAllAnswered(const RSVP_MSGID_ENTRY_S *entry)
         if (cache.isAnswered != 1)
             return false;
     return true;
+}
+
+static bool IsReopened(const RSVP_MSGID_ENTRY_S *entry)
+{
+    for (const RSVP_CACHE_S &cache : entry->cacheList)
+        if (cache.isAnswered == RSVP_PATH_REOPENED)
+            return true;
+    return false;
 }
 
 // The message was acknowledged before the core refused it, so no full refresh will bring it again. The core may remove
@@ -128,7 +137,7 @@ static bool TakeIdentifier(SUMMARY_WALK_S *walk, uint32_t epoch, uint32_t msgId,
                            RSVP_LOCAL_DATA_S *local)
 {
     constexpr uint32_t kNacksPerMessage = 101;
-    if (entry) {
+    if (entry && !IsReopened(entry)) {
         if (!walk->isPeerHeard) // once is enough: all these caches have the same neighbour
             RSVP_ImplicitHelloRefresh(RSVP_ListFirst(entry->cacheList), local);
         walk->isPeerHeard = true;

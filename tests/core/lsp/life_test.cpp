@@ -657,7 +657,7 @@ TEST_F(LspRepair, IsAwaitedByTheNextHopWhoseCoreSeesTheNextPathEvenIfUnchanged)
     lab.RunFor(100ms);
     Inside c(lab, "C");
     ASSERT_TRUE(c.Psb(lsp));
-    EXPECT_FALSE(RSVP_TreeFirst(c.Psb(lsp)->lsp->session->pathRecvTree)->isAnswered);
+    EXPECT_NE(RSVP_TreeFirst(c.Psb(lsp)->lsp->session->pathRecvTree)->isAnswered, 1u);
 }
 
 TEST_F(LspRepair, LetsTheMergePointOutliveItsOldUpstreamNeighbour)
