@@ -19,6 +19,8 @@ namespace
 {
 constexpr uint16_t kJobChannel = 3 << 8 | 77;
 constexpr uint32_t kReportAgainMs = 5000;
+constexpr size_t kReserve = 32;
+constexpr uint32_t kReservedSize = sizeof(Entry) + 128;
 
 uint32_t SendSelfMessage(RSVP_LOCAL_DATA_S *)
 {
@@ -58,6 +60,31 @@ void EndInstance(MmgrInst *inst)
     ReleaseAll(inst);
     while (Entry *entry = First(inst, Place::Idle))
         Discard(entry);
+}
+
+void FillReserve(MmgrLib *lib)
+{
+    while (lib->reserve.size() < kReserve) {
+        void *block = ZIB_SimpleAlloc_F(lib->param.memory, kReservedSize, __FILE__, __LINE__);
+        if (!block)
+            return;
+        lib->reserve.push_back(block);
+    }
+}
+
+// A request that cannot be queued is never repeated, and whoever waits for its answer waits for ever. So a short entry
+// is there even while memory is not.
+void *AllocBlock(MmgrLib *lib, uint32_t size)
+{
+    if (void *block = ZIB_SimpleAlloc_F(lib->param.memory, size, __FILE__, __LINE__)) {
+        FillReserve(lib);
+        return block;
+    }
+    if (size > kReservedSize || lib->reserve.empty())
+        return nullptr;
+    void *block = lib->reserve.back();
+    lib->reserve.pop_back();
+    return block;
 }
 
 bool StartKeepalive(MmgrInst *inst)
@@ -123,6 +150,8 @@ void APPMMGR_DestroyLib(MmgrLib *lib)
         EndInstance(inst.get());
     Message spare = std::exchange(lib->spare, {});
     ZIB_Free_F(spare.bytes, __FILE__, __LINE__);
+    for (void *block : std::exchange(lib->reserve, {}))
+        ZIB_Free_F(block, __FILE__, __LINE__);
     ZIB_JOB_Terminate(std::exchange(lib->jobs, nullptr));
 }
 
@@ -193,7 +222,7 @@ void *APPMMGR_AllocSendEntry(MmgrInst *inst, uint32_t size, RSVP_LOCAL_DATA_S *)
     if (!IsLive(inst) || size > UINT32_MAX - sizeof(Entry))
         return nullptr;
     auto wanted = static_cast<uint32_t>(sizeof(Entry) + size);
-    void *block = ZIB_SimpleAlloc_F(inst->lib->param.memory, wanted, __FILE__, __LINE__);
+    void *block = AllocBlock(inst->lib, wanted);
     if (!block)
         return nullptr;
     std::memset(block, 0, wanted);

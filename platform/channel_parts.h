@@ -119,8 +119,9 @@ struct MmgrLib {
     JobLib *jobs;
     uint32_t jobId;
     uint32_t slice;
-    uint32_t lastReserved; // rises as long as the component lives
-    mmgr::Message spare;   // the next message is built here
+    uint32_t lastReserved;       // rises as long as the component lives
+    mmgr::Message spare;         // the next message is built here
+    std::vector<void *> reserve; // blocks for short entries, for when memory is short
     std::vector<std::unique_ptr<MmgrInst>> instances;
 };
 

@@ -1,5 +1,5 @@
-// While the standby of router B takes over, one of its peers refuses, restarts or dies half-way. The smoothing ends all
-// the same, and everything that waits for its end goes on.
+// While the standby of router B takes over, one of its peers refuses, restarts or dies half-way, or memory is short.
+// The smoothing ends all the same, and everything that waits for its end goes on.
 //
 //     A - B - C - D      E has links to B and C
 #include <gtest/gtest.h>
@@ -126,6 +126,18 @@ TEST(TakeoverTroubles, TheInterfaceManagerRestarts)
         ifm.ForgetSubscriptions();
         network.lab.RunFor(5s);
         network.b.sim.supervisor.SetPartner(ifm.Pid(), true);
+        network.ExpectToWork();
+    }
+}
+
+TEST(TakeoverTroubles, OneAllocationFails)
+{
+    for (uint32_t n = 4; n < 400; n += 7) {
+        SCOPED_TRACE(n);
+        Network network;
+        network.b.standby->FailAllocation(n);
+        network.LoseMaster();
+        network.b.standby->FailAllocation(0);
         network.ExpectToWork();
     }
 }

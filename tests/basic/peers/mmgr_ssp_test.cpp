@@ -63,9 +63,9 @@ TEST_F(SupervisorChannel, RefusesWhatItCannotSay)
     EXPECT_EQ(RSVP_ReliableSendCtrlMsgToSsp(HAF_START_WORK, RSVP_SSP_ANSWER, 0, 1, 0, local), 0u);
     EXPECT_EQ(Queued(), 1u);
 
-    rsvp.FailAllocation(1);
-    EXPECT_NE(RSVP_ReliableSendCtrlMsgToSsp(HAF_START_WORK, RSVP_SSP_ANSWER, 0, 1, 0, local), 0u);
-    EXPECT_EQ(local->peers.sspSendFail, 1u);
+    rsvp.FailAllocation(1); // a request as short as this one has a place in reserve
+    EXPECT_EQ(RSVP_ReliableSendCtrlMsgToSsp(HAF_START_WORK, RSVP_SSP_ANSWER, 0, 1, 0, local), 0u);
+    EXPECT_EQ(Queued(), 2u);
 }
 
 // Every channel is created with the values that its peer expects.

@@ -248,8 +248,6 @@ TEST_F(BfdPeers, OnlyTheAnswerToTheRequestCreatesASession)
     }
     for (const Bytes &message : refused)
         EXPECT_EQ(Deliver(RSVP_DispatchBfdMsg, message) == RSVP_OK, message.size() == 16) << message.size();
-    b.first.FailAllocation(1);
-    EXPECT_NE(Deliver(RSVP_DispatchBfdMsg, answer), RSVP_OK) << "it could not be verified";
     EXPECT_EQ(nbr->uiBfdSessState, RSVP_LIFE_CREATING);
 
     EXPECT_EQ(Deliver(RSVP_DispatchBfdMsg, answer), RSVP_OK);
