@@ -62,6 +62,7 @@ void Story::Debug(bool isOn) const
     static constexpr uint32_t kTooMuch = RSVP_DBG_OBJECT | RSVP_DBG_PKT_HEX | RSVP_DBG_SOCKET | RSVP_DBG_PKT_VERBOSE;
     lab.world.log.EchoTo(isOn ? file : nullptr);
     for (const auto &router : lab.Routers())
-        if (router->Master().IsAlive())
-            router->Master().Local()->frame.debugSwitch = isOn ? RSVP_DBG_ALL & ~kTooMuch : 0;
+        for (const LabInstance &instance : router->instances)
+            if (instance.Master().IsAlive())
+                instance.Master().Local()->frame.debugSwitch = isOn ? RSVP_DBG_ALL & ~kTooMuch : 0;
 }
