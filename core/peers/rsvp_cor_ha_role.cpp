@@ -23,6 +23,7 @@
 #include "core/peers/rsvp_cor_ha.h"
 #include "core/peers/rsvp_cor_ha_job.h"
 #include "core/reliable/rsvp_cor_auth_cfg.h"
+#include "core/reliable/rsvp_cor_reliable.h"
 #include "core/reliable/rsvp_cor_srefresh_send.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
 #include "include/rsvp_count.h"
@@ -182,6 +183,7 @@ uint32_t RSVP_HA_Master2Slave(RSVP_LOCAL_DATA_S *local)
         RSVP_StopTimer(timer, local);
     RSVP_AbortRestoreJob(local);
     RSVP_DestroyJob(local);
+    RSVP_RetransTreeDestroy(local); // signed after the next backup, they would outdate the numbers of the new master
     local->RsvpWorkMode = RSVP_ROLE_SLAVE;
     ResetChannels(local);
 
