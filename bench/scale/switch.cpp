@@ -3,6 +3,8 @@
 //
 //           .- E -.
 //     A -- B ----- C -- D
+//
+// Once more with two instances in B and in C, of which one has the link to E alone.
 #include <algorithm>
 #include <array>
 
@@ -25,7 +27,8 @@ struct Repair {       // nanoseconds for one LSP, from the loss of the link
 class ProtectedNetwork
 {
   public:
-    explicit ProtectedNetwork(uint32_t lspCount)
+    ProtectedNetwork(uint32_t lspCount, const std::vector<std::string> &instances)
+        : lab("A-B-C-D B-E-C", {.hasStandby = hasStandby, .instances = instances, .isRecorded = false})
     {
         lab.world.log.mostRecords = 1; // each is still formatted
         ConfigureAll(lab, GlobalConfig{.srefresh = true});
@@ -45,17 +48,16 @@ class ProtectedNetwork
     {
         const size_t wanted = plr.lsc.Count(LabelController::kFastReroute) + lsps.size();
         sent = {};
-        DispatchMeter meter(plr.Master());
         const auto reach = [&](const std::function<bool()> &isReached) {
             if (!lab.RunUntil(isReached, 10s))
                 Lab::onReport("not every LSP was switched");
         };
-        const Nanoseconds switched = meter.Of([&] {
+        const Nanoseconds switched = Spent([&] {
             lab.Between("B", "C").Down();
             reach([&] { return plr.lsc.Count(LabelController::kFastReroute) >= wanted; });
         });
-        const Nanoseconds signalled = meter.Of(
-            [&] { reach([&] { return std::min(sent[RSVP_MSG_PATH], sent[RSVP_MSG_PATHERR]) >= lsps.size(); }); });
+        const Nanoseconds signalled =
+            Spent([&] { reach([&] { return std::min(sent[RSVP_MSG_PATH], sent[RSVP_MSG_PATHERR]) >= lsps.size(); }); });
         const auto count = static_cast<double>(lsps.size());
         return {switched.count() / count, (switched + signalled).count() / count};
     }
@@ -68,7 +70,20 @@ class ProtectedNetwork
     }
 
   private:
-    Lab lab{"A-B-C-D B-E-C", {.hasStandby = hasStandby, .isRecorded = false}};
+    // By this instance of B and all behind it.
+    Nanoseconds Spent(const std::function<void()> &work, size_t instance = 0)
+    {
+        if (instance == plr.instances.size()) {
+            work();
+            return {};
+        }
+        Nanoseconds others{};
+        DispatchMeter meter(plr.instances[instance].Master());
+        const Nanoseconds own = meter.Of([&] { others = Spent(work, instance + 1); });
+        return own + others;
+    }
+
+    Lab lab;
     LabRouter &plr = lab["B"];
     std::vector<Lsp> lsps;
     std::array<size_t, 256> sent{}; // by B, of each message type
@@ -77,6 +92,7 @@ class ProtectedNetwork
 struct Round {
     Repair few;
     Repair many;
+    Repair split;
 };
 } // namespace
 
@@ -88,11 +104,14 @@ uint32_t MeasureSwitch(uint32_t lspCount)
     uint32_t lost = 0;
     for (uint32_t i = 0; i < kRounds; i++) {
         ShowProgress("rounds", i, kRounds);
-        rounds[i].few = ProtectedNetwork(kFew).Switch();
-        ProtectedNetwork network(lspCount);
-        rounds[i].many = network.Switch();
-        if (i == kRounds - 1)
-            lost = network.CountLostAfter(10min);
+        const auto measure = [&](uint32_t count, const std::vector<std::string> &instances) {
+            ProtectedNetwork network(count, instances);
+            const Repair repair = network.Switch();
+            if (i == kRounds - 1)
+                lost += network.CountLostAfter(10min);
+            return repair;
+        };
+        rounds[i] = {measure(kFew, {}), measure(lspCount, {}), measure(lspCount, {"B: E", "C: E"})};
     }
     const auto milliseconds = [&](double Repair::*part) {
         return Nanoseconds(Median(rounds, [&](const Round &r) { return r.many.*part; })) * lspCount / 1ms;
@@ -100,5 +119,8 @@ uint32_t MeasureSwitch(uint32_t lspCount)
     PrintFigure("switch_ms", milliseconds(&Repair::switched), 1);
     PrintFigure("switch_growth", Median(rounds, [](const Round &r) { return r.many.switched / r.few.switched; }), 2);
     PrintFigure("signalled_ms", milliseconds(&Repair::signalled), 1);
+    PrintFigure("split_growth", Median(rounds, [](const Round &r) { return r.split.switched / r.many.switched; }), 2);
+    PrintFigure("split_signalled_growth",
+                Median(rounds, [](const Round &r) { return r.split.signalled / r.many.signalled; }), 2);
     return lost;
 }
