@@ -152,6 +152,14 @@ bool IsCleanedUp(const RSVP_PSB_S &psb, const RSVP_LOCAL_DATA_S *local)
     return false;
 }
 
+std::string PreviousHops(const RSVP_PSB_S &psb)
+{
+    std::string text;
+    for (const RSVP_PSB_NBR_NODE_S &node : psb.upNbrTree)
+        text += " " + AddressText(node.nbrKey.nbrAddr) + " at " + AddressText(node.nbrKey.localAddr);
+    return text;
+}
+
 // Soft state ends by the timer of its receive cache. Without one it would stay for ever if its neighbour fell silent
 // now.
 std::string StateWithoutLifetime(const LabRouter &router, const RSVP_LOCAL_DATA_S *local)
@@ -171,7 +179,8 @@ std::string StateWithoutLifetime(const LabRouter &router, const RSVP_LOCAL_DATA_
             for (const RSVP_PSB_S &psb : lsp.psbTree)
                 if (!RSVP_IsIngress(&psb) && !isTimed(session.key, psb) && !IsCleanedUp(psb, local))
                     faults += Line(router, "tunnel " + std::to_string(psb.leafKey.tunnelId) + " lsp " +
-                                               std::to_string(lsp.lspId) + " has path state without a lifetime");
+                                               std::to_string(lsp.lspId) + " has path state without a lifetime from" +
+                                               PreviousHops(psb));
     }
     return faults;
 }
