@@ -348,7 +348,8 @@ uint32_t RSVP_CoreProcUpdatePsb(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, cons
     psb->pathCount = msg->nmCounter;
     psb->isCutOff = 0;
     RSVP_TRACE(RSVP_DBG_PATHTEAR, "mpls try to update core psb");
-    if (!RSVP_IsPsbConnectSuccess(psb) || RSVP_HasOtherUpstreamLabel(msg, psb, local))
+    const bool hasPrevHopRestarted = RSVP_IsPathFromUpstream(msg, psb) && RSVP_HasOtherUpstreamLabel(msg, psb, local);
+    if (!RSVP_IsPsbConnectSuccess(psb) || hasPrevHopRestarted)
         return RSVP_CoreProcUpdatePsbForNoUp(msg, psbRef, lsp, s2l, local);
     if (!RSVP_IsFullyConnected(psb) && RSVP_IsDetourLspExist(psb, local)) {
         uint32_t ret = RSVP_DetourProcMainLspPathMsg(msg, lsp, s2l, psb, local);

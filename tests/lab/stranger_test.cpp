@@ -11,6 +11,7 @@
 #include "include/rsvp_object.h"
 #include "lab/configure.h"
 #include "lab/lab.h"
+#include "lab/te_link.h"
 #include "tests/support/leftovers.h"
 #include "tests/support/wire_packet.h"
 
@@ -184,6 +185,19 @@ TEST(StrangersPath, NeitherRoutesAnLspAnewAtItsIngressNorFailsIt)
         EXPECT_EQ(net.ingress.LastError(lsp), "");
         EXPECT_EQ(net.ingress.IsUp(lsp), isUp);
     }
+}
+
+TEST(StrangersPath, SetsUpNoGmplsLspAnewWithAnotherUpstreamLabel)
+{
+    Network net;
+    AddTeLinks(net.lab);
+    const Lsp lsp = net.Signal({.to = "D", .via = "B-C", .gmpls = GmplsSpec{}});
+    const std::string way = net.lab.Trace(lsp);
+    ASSERT_EQ(net.Routers(lsp), "ABCD");
+    net.Inject("E", "B", net.ab.Last("A", RSVP_MSG_PATH).Set(kHopOfEToB).Set("00082302 00000063"));
+    net.lab.RunFor(60s);
+    EXPECT_EQ(net.lab.Trace(lsp), way);
+    EXPECT_EQ(net.ingress.LastError(lsp), "");
 }
 
 TEST(StrangersPathTear, EndsNoLspAtItsIngress)
