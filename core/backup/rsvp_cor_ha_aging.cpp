@@ -11,10 +11,10 @@
 #include "basic/socket/rsvp_bas_sock_path.h"
 #include "basic/socket/rsvp_bas_sock_path_job.h"
 #include "basic/socket/rsvp_bas_socket.h"
+#include "core/backup/rsvp_cor_ha_apply_bypass.h"
 #include "core/backup/rsvp_cor_ha_apply_if.h"
 #include "core/backup/rsvp_cor_ha_apply_lsp.h"
 #include "core/backup/rsvp_cor_ha_standby.h"
-#include "core/bypass/rsvp_cor_frr_bypass.h"
 #include "core/hello/rsvp_cor_gr_nbr.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
@@ -183,7 +183,7 @@ void RSVP_ProcAgingBypass(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local
                   "BypassTunnel: TunnelExtId:0x%x, EgressAddr:0x%x, TunnelId:%u, GmplsFlag:%u, SessionCType:%u;",
                   key.tunnelExtId, key.destination, key.tunnelId, key.flags, key.cType);
     Record(RSVP_AGED_BYPASS, bypass->backupVer, text, local);
-    RSVP_DeleteBypassTunnl(bypass, local);
+    RSVP_HA_DeleteBypass(bypass, local);
 }
 
 uint32_t RSVP_HA_SlaveAgingBypass(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)

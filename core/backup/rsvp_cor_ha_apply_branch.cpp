@@ -12,7 +12,6 @@
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "core/resv/rsvp_cor_resv_mtu.h"
-#include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_order.h"
 #include "include/rsvp_type_frr.h"
@@ -64,16 +63,19 @@ static bool TakeFromHolders(uint32_t bindingId, RSVP_LOCAL_DATA_S *local)
     return true;
 }
 
-static void TakeBindingId(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+static uint32_t TakeBindingId(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_FRR_INFO_S *frr = psb->frrInfo;
     if (!frr || frr->bindingId == 0)
-        return;
+        return RSVP_OK;
     const bool isReserved = RSVP_IsBindIdExist(psb, local) != 0 || TakeFromHolders(frr->bindingId, local);
-    if (!isReserved && RSVP_SpecifyOneIndex(frr->bindingId, local->frame.bindIdPool, "FRRBINDID", local) != RSVP_OK)
-        RSVP_ASSERT("binding identifier %u is taken by nobody", frr->bindingId);
+    if (!isReserved && RSVP_SpecifyOneIndex(frr->bindingId, local->frame.bindIdPool, "FRRBINDID", local) != RSVP_OK) {
+        psb->outBranch->BindingId = frr->bindingId = 0;
+        return RSVP_ERR;
+    }
     frr->leafKey = psb->leafKey;
     RSVP_TreeInsert(local->backup.apply.bindingHolders, frr);
+    return RSVP_OK;
 }
 
 uint32_t RSVP_IsBindIdExist(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
@@ -138,7 +140,7 @@ uint8_t RSVP_HA_UpdateOutBranchState(const RSVP_PSB_S *psb)
     return RSVP_BRANCH_FREE;
 }
 
-static uint32_t JoinOutBranch(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, uint32_t labelToDownstream,
+static uint32_t JoinOutBranch(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, const RSVP_HA_PSB_INFO_S &info,
                               RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_OUT_BRANCH_KEY_S key{psb->OutIfIndex, RSVP_IsGmpls(psb) ? psb->gmplsNextHop : psb->NextHopAddr,
@@ -148,10 +150,12 @@ static uint32_t JoinOutBranch(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, uint32_t la
         if (RSVP_CreateOutBranch(&branch, &key, local) != RSVP_OK)
             return RSVP_ERR;
         RSVP_AddOutBranchToLspNode(lsp, branch, local);
-        branch->LabelToDownstream = labelToDownstream;
-        branch->reverseLabel = labelToDownstream; // a bidirectional LSP has one label on a link
+        branch->LabelToDownstream = info.labels.toDownstream;
+        branch->reverseLabel = info.labels.toDownstream; // a bidirectional LSP has one label on a link
         branch->labelCType = RSVP_LabelCType(psb);
     }
+    if (psb->frrInfo)
+        psb->frrInfo->bindingId = info.bindingId; // the branch takes it over
     RSVP_AddPsbToOutBranch(branch, psb, local);
     branch->mtu = RSVP_SmallerMtu(branch->mtu, RSVP_GetResvFinalMtu(psb, local));
     if (psb->SoftPreempted == 1)
@@ -159,7 +163,7 @@ static uint32_t JoinOutBranch(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, uint32_t la
     return RSVP_OK;
 }
 
-uint32_t RSVP_HA_UpdateBranch(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, const RSVP_HA_BRANCH_LABELS_S &labels,
+uint32_t RSVP_HA_UpdateBranch(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, const RSVP_HA_PSB_INFO_S &info,
                               RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({lsp, psb, local}))
@@ -169,12 +173,11 @@ uint32_t RSVP_HA_UpdateBranch(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, const RSVP_
         psb->PsbReserveState &= static_cast<uint8_t>(~RSVP_PSB_BANDWIDTH_ASKED);
         psb->PsbReserveState |= RSVP_PSB_BANDWIDTH;
     }
-    if (JoinInBranch(lsp, psb, labels.fromUpstream, local) != RSVP_OK ||
-        JoinOutBranch(lsp, psb, labels.toDownstream, local) != RSVP_OK)
+    if (JoinInBranch(lsp, psb, info.labels.fromUpstream, local) != RSVP_OK ||
+        JoinOutBranch(lsp, psb, info, local) != RSVP_OK)
         return RSVP_ERR;
     psb->outBranch->state = RSVP_HA_UpdateOutBranchState(psb);
-    TakeBindingId(psb, local);
-    return RSVP_OK;
+    return TakeBindingId(psb, local);
 }
 
 // Sub-groups

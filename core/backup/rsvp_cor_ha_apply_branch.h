@@ -3,12 +3,12 @@
 #pragma once
 #include "include/rsvp_fwd.h"
 
-struct RSVP_HA_BRANCH_LABELS_S;
+struct RSVP_HA_PSB_INFO_S;
 struct RSVP_SUBGROUP_KEY_S;
 
 void RSVP_HA_InitHolderTrees(RSVP_LOCAL_DATA_S *local);
 
-uint32_t RSVP_HA_UpdateBranch(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, const RSVP_HA_BRANCH_LABELS_S &labels,
+uint32_t RSVP_HA_UpdateBranch(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, const RSVP_HA_PSB_INFO_S &info,
                               RSVP_LOCAL_DATA_S *local);
 // The state of the PSB's out-branch, by what its PSBs have connected: RSVP_BRANCH_CONNECTED or RSVP_BRANCH_FREE.
 uint8_t RSVP_HA_UpdateOutBranchState(const RSVP_PSB_S *psb);

@@ -5,6 +5,9 @@
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai_bypass.h"
 #include "basic/bypass/rsvp_bas_bypass.h"
 #include "basic/model/rsvp_bas_data_del.h"
+#include "basic/model/rsvp_bas_data_query.h"
+#include "core/backup/rsvp_cor_ha_apply_lsp.h"
+#include "core/backup/rsvp_cor_ha_apply_psb.h"
 #include "core/bypass/rsvp_cor_frr_bypass.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
@@ -136,6 +139,27 @@ uint32_t RSVP_HA_RcvRealBackupBypTunnlMsg(const RSVP_PEER_TLV_S &tlv, RSVP_LOCAL
     return ret;
 }
 
+static RSVP_PSB_S *AnyBoundLsp(const RSVP_BYPASS_TUNNEL_S &bypass)
+{
+    for (const RSVP_BYPASS_PROT_IF_INFO_S &node : bypass.protIfTree)
+        if (const RSVP_FRR_INFO_S *frr = RSVP_TreeFirst(node.boundTree))
+            return frr->psb;
+    return nullptr;
+}
+
+// The master's word on these LSPs comes before or after. Those that are on the bypass have no other way.
+void RSVP_HA_DeleteBypass(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({bypass, local}))
+        return;
+    while (RSVP_PSB_S *psb = AnyBoundLsp(*bypass))
+        if (RSVP_IsBypassInUse(psb))
+            RSVP_HA_DelP2PLsp(&psb->leafKey, local);
+        else
+            RSVP_HA_DropBinding(psb, local);
+    RSVP_DeleteBypassTunnl(bypass, local);
+}
+
 uint32_t RSVP_HA_RcvRealBackupDelBypMsg(const RSVP_PEER_TLV_S &tlv, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
@@ -151,7 +175,6 @@ uint32_t RSVP_HA_RcvRealBackupDelBypMsg(const RSVP_PEER_TLV_S &tlv, RSVP_LOCAL_D
             key.destination, key.tunnelId);
         return RSVP_ERR;
     }
-    RSVP_RemoveBypassFromProtIfList(bypass, local);
-    RSVP_DeleteBypassTunnl(bypass, local);
+    RSVP_HA_DeleteBypass(bypass, local);
     return RSVP_OK;
 }

@@ -7,6 +7,7 @@ struct RSVP_PEER_TLV_S;
 
 uint32_t RSVP_HA_RcvRealBackupBypTunnlMsg(const RSVP_PEER_TLV_S &tlv, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_RcvRealBackupDelBypMsg(const RSVP_PEER_TLV_S &tlv, RSVP_LOCAL_DATA_S *local);
+void RSVP_HA_DeleteBypass(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local); // its LSPs lose their binding
 
 // These take over the route in 'read'. One that is down is not made, and loses its interfaces when it is there.
 uint32_t RSVP_HA_CreateOrUpdateBypassTunnl(RSVP_HA_BYPASS_S *read, RSVP_LOCAL_DATA_S *local);

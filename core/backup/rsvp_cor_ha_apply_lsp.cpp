@@ -162,7 +162,7 @@ static uint32_t BuildPsb(RSVP_HA_LSP_S *lsp, RSVP_LSP_NODE_S *node, RSVP_LOCAL_D
         RSVP_UncountUpPsb(psb, local); // detours alone are no LSP that is up
         return RSVP_OK;
     }
-    ret = RSVP_HA_UpdateBranch(node, psb, lsp->info.labels, local);
+    ret = RSVP_HA_UpdateBranch(node, psb, lsp->info, local);
     if (ret != RSVP_OK)
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA:update branch fail.");
     return ret;

@@ -4,6 +4,7 @@
 
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai_psb.h"
 #include "basic/bypass/rsvp_bas_bypass.h"
+#include "basic/bypass/rsvp_bas_frr.h"
 #include "basic/bypass/rsvp_bas_frr_match.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/interface/rsvp_bas_ifslot.h"
@@ -73,16 +74,14 @@ void RSVP_HA_FillLspAttributesInfoInPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *loca
         RSVP_FreeLspAttr(&psb->resvLspAttr, local);
 }
 
-uint32_t RSVP_HA_FillOptionalInfoInPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_HA_FillOptionalInfoInPsb(RSVP_PSB_S *psb, RSVP_HA_PSB_INFO_S *info, RSVP_LOCAL_DATA_S *local)
 {
     if (!psb->sessionAttr) // a PSB always has one
         psb->sessionAttr = RSVP_CreateSessionAttr(0, local);
     if (!psb->sessionAttr)
         return RSVP_NO_MEMORY;
     RSVP_HA_FillLspAttributesInfoInPsb(psb, local);
-    if (psb->frrInfo)
-        RSVP_HA_UpdatePsbFrrInfo(psb, local);
-    return RSVP_OK;
+    return psb->frrInfo ? RSVP_HA_UpdatePsbFrrInfo(psb, info, local) : RSVP_OK;
 }
 
 // Protection
@@ -105,40 +104,53 @@ void RSVP_HA_UpdateAddPsbToNewByp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     RSVP_TRACE(RSVP_DBG_EVENT, "Insert Psb onto New Bypass_Prot_If!\r\n");
 }
 
-// A binding has a bypass and an identifier, or the new master selects one. What is on its bypass has to stay there.
-static void DropHalfBinding(RSVP_PSB_S *psb)
+void RSVP_HA_DropBinding(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    RSVP_FRR_INFO_S *frr = psb->frrInfo;
-    if (RSVP_IsPlrInUse(psb) || (AVL3_IsLinked(&frr->boundNode) && frr->bindingId != 0))
+    if (RSVP_AnyNull({psb, local}) || RSVP_AnyNull({psb->frrInfo}))
         return;
-    AVL3_Unlink(&frr->boundNode);
-    frr->bypassKey = {};
-    frr->bindingId = 0;
+    AVL3_Unlink(&psb->frrInfo->holderNode);
+    RSVP_DropBindingId(psb, local);
+    psb->RROFlag = 0; // first, or the neighbours would be told
+    RSVP_ErasePlrInfo(psb, true, local);
 }
 
-void RSVP_HA_UpdatePsbFrrInfo(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+// A binding has a bypass and an identifier, or the new master selects one. What is on its bypass has no other way.
+static uint32_t DropHalfBinding(RSVP_PSB_S *psb, uint32_t *bindingId, RSVP_LOCAL_DATA_S *local)
+{
+    const bool hasNone = !RSVP_IsBound(psb) && *bindingId == 0;
+    if ((AVL3_IsLinked(&psb->frrInfo->boundNode) && *bindingId != 0) || (hasNone && RSVP_IsOneToOneProtected(psb)))
+        return RSVP_OK;
+    if (RSVP_IsBypassInUse(psb))
+        return RSVP_FAIL("LSP is on a bypass tunnel that is not there");
+    *bindingId = 0;
+    RSVP_HA_DropBinding(psb, local);
+    return RSVP_OK;
+}
+
+uint32_t RSVP_HA_UpdatePsbFrrInfo(RSVP_PSB_S *psb, RSVP_HA_PSB_INFO_S *info, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_HA: Slave Update PSB FRR Info!\r\n");
     RSVP_HA_UpdateAddPsbToNewByp(psb, local);
-    DropHalfBinding(psb);
+    if (const uint32_t ret = DropHalfBinding(psb, &info->bindingId, local); ret != RSVP_OK)
+        return ret;
     RSVP_RenewDesiredProtection(psb, local);
     const uint8_t method = RSVP_BackupMethod(psb->lsp);
     const bool isWanted =
         method == RSVP_FRR_FACILITY || (RSVP_DesiresLocalProtection(psb) && method != RSVP_FRR_ONE_TO_ONE);
     if (RSVP_IsEgress(psb) || !isWanted)
-        return;
+        return RSVP_OK;
     RSVP_TRACE(RSVP_DBG_EVENT,
                "LSP is not protected completely! (senderAddr = 0x%x, DestAddr = 0x%x, TunnelId = %d, LspID = %d)",
                psb->leafKey.sender, psb->leafKey.destination, psb->leafKey.tunnelId, psb->leafKey.lspId);
-    RSVP_AddPsbToProtIf(psb, local);
+    return RSVP_AddPsbToProtIf(psb, local);
 }
 
 // The PSB
 
-static uint32_t LinkLeaf(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, const RSVP_HA_BRANCH_LABELS_S &labels,
-                         uint16_t outSubGroupId, RSVP_LOCAL_DATA_S *local)
+static uint32_t LinkLeaf(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, const RSVP_HA_PSB_INFO_S &info, uint16_t outSubGroupId,
+                         RSVP_LOCAL_DATA_S *local)
 {
-    uint32_t ret = RSVP_HA_UpdateBranch(lsp, psb, labels, local);
+    uint32_t ret = RSVP_HA_UpdateBranch(lsp, psb, info, local);
     if (ret != RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_ERROR, "HA update branch fail.");
         return ret;
@@ -172,14 +184,15 @@ uint32_t RSVP_HA_UpdatePsb(RSVP_PSB_S **out, RSVP_LSP_NODE_S *lsp, RSVP_HA_PSB_I
     info->psb = nullptr;
     *out = psb;
     const uint16_t outSubGroupId = std::exchange(psb->outSubGroupId, uint16_t{0});
+    info->bindingId = psb->frrInfo ? std::exchange(psb->frrInfo->bindingId, 0) : 0;
     RSVP_HA_FillStableInfoInPsb(psb, local);
     RSVP_HA_IncPsbCntOnIngress(psb, local);
     RSVP_IncPsbCount4InIfSlot(psb, local);
     RSVP_IncPsbCount4OutIfSlot(psb, local);
-    if (const uint32_t ret = RSVP_HA_FillOptionalInfoInPsb(psb, local); ret != RSVP_OK)
+    if (const uint32_t ret = RSVP_HA_FillOptionalInfoInPsb(psb, info, local); ret != RSVP_OK)
         return ret;
     if (RSVP_IsP2mp(psb))
-        if (const uint32_t ret = LinkLeaf(lsp, psb, info->labels, outSubGroupId, local); ret != RSVP_OK)
+        if (const uint32_t ret = LinkLeaf(lsp, psb, *info, outSubGroupId, local); ret != RSVP_OK)
             return ret;
     RSVP_TEMIB_CreateTunnelTable(psb, local);
     psb->agingState = 1;

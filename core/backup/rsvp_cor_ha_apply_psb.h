@@ -13,9 +13,11 @@ uint32_t RSVP_HA_GetS2LLspKey4UpdatePsb(const RSVP_SESSION_KEY_S &session, const
 // Its steps
 void RSVP_HA_FillStableInfoInPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 void RSVP_HA_Update_Psb_LspInfo(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_HA_FillOptionalInfoInPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_HA_FillOptionalInfoInPsb(RSVP_PSB_S *psb, RSVP_HA_PSB_INFO_S *info, RSVP_LOCAL_DATA_S *local);
 void RSVP_HA_FillLspAttributesInfoInPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
-void RSVP_HA_UpdatePsbFrrInfo(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_HA_UpdatePsbFrrInfo(RSVP_PSB_S *psb, RSVP_HA_PSB_INFO_S *info, RSVP_LOCAL_DATA_S *local);
+// The new master selects another bypass for it.
+void RSVP_HA_DropBinding(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 void RSVP_HA_UpdateAddPsbToNewByp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
 // Takes the PSB off the service priorities of its downstream neighbours.

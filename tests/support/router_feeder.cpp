@@ -7,9 +7,12 @@
 #include <set>
 
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai.h"
+#include "basic/distributed/rsvp_bas_encdec_rsvpdi.h"
+#include "basic/peers/rsvp_bas_cm.h"
 #include "core/backup/rsvp_cor_ha_bbackup_fsm.h"
 #include "include/rsvp_local.h"
 #include "include/rsvp_object.h"
+#include "include/rsvp_type_instance.h"
 #include "lab/configure.h"
 #include "lab/lab.h"
 #include "lab/te_link.h"
@@ -85,6 +88,7 @@ struct Setting {
     bool restarts = false;     // C is a neighbour that can do so, with Hello
     const char *cut = nullptr; // the link from B to this router: its LSPs are repaired
     bool standby = false;      // which is tried as well
+    bool shared = false;       // by two instances: the link to C belongs to the second
 };
 constexpr Setting kSettings[] = {
     {},
@@ -110,6 +114,10 @@ constexpr Setting kSettings[] = {
     {.hello = true, .dste = true, .cspf = true, .gmpls = true, .key = true, .standby = true},
     {.reliable = true, .trees = true, .cut = "C", .standby = true},
     {.hello = true, .reliable = true, .diagnosis = true, .standby = true},
+    {.hello = true, .reliable = true, .trees = true, .shared = true},
+    {.reliable = true, .cspf = true, .trees = true, .shared = true},
+    {.hello = true, .reliable = true, .trees = true, .cut = "C", .standby = true, .shared = true},
+    {.hello = true, .trees = true, .key = true, .diagnosis = true},
 };
 } // namespace
 
@@ -133,26 +141,35 @@ struct TriedRouter {
     void BringUp();
     void Play(const ScriptStep &step);
     void SendPacket(size_t neighbour, uint8_t flags, Bytes packet);
-    void Sign(size_t neighbour, Bytes &message) const;
-    void SendMessage(size_t sender, const Bytes &message);
+    void Sign(size_t neighbour, bool isForged, Bytes &message) const;
+    void SendMessage(uint8_t which, const Bytes &message);
     void AskFor(uint8_t family, ByteView request);
     void ReplaceAnswer(size_t peer, Bytes &message);
     Sender &SenderOf(const uint8_t *message);
     bool IsForInstance(const uint8_t *message) const;
     bool PassesUndamaged(const uint8_t *message);
-    void PutInTurn(Bytes &message) const;
+    void PutInTurn(const Sender &service, Bytes &message) const;
     void Verify();
+    void LoseMaster(uint32_t pid);
+    void Restart(size_t instance);
+    void LoseRefreshes(const char *neighbour);
+    void LoseExchange();
     std::string BrokenRules() const;
 
     const Setting &setting;
     // These are in use until the lab is gone.
+    std::vector<Component *> copies;                    // of the instances
     std::vector<Sender> senders;                        // the peers, then the platform's services
     std::map<size_t, std::deque<Bytes>> waitingAnswers; // by peer
     std::vector<Damage> damages;
     size_t messageCount = 0;                    // between all components
     std::string endless;                        // displays, a line each
     std::map<std::string, Bytes> lastIntegrity; // by neighbour
-    Lab lab{"A-B-C A-D-C B-D", {.hasStandby = setting.standby, .isAtWork = false, .isRecorded = false}};
+    Lab lab{"A-B-C A-D-C B-D",
+            {.hasStandby = setting.standby,
+             .instances = setting.shared ? std::vector<std::string>{"B: C"} : std::vector<std::string>{},
+             .isAtWork = false,
+             .isRecorded = false}};
     LabRouter &a = lab["A"];
     LabRouter &b = lab["B"];
     LabRouter &c = lab["C"];
@@ -189,7 +206,7 @@ constexpr void (*kEvents[])(TriedRouter &) = {
     [](TriedRouter &s) { s.lab.Between("A", "B").Down(); },
     [](TriedRouter &s) { s.lab.Between("B", "C").Down(); },
     [](TriedRouter &s) { s.lab.Between("B", "D").Down(); },
-    [](TriedRouter &s) { s.lab.Between("A", "B").Up(); s.lab.Between("B", "C").Up(); s.lab.Between("B", "D").Up(); },
+    [](TriedRouter &s) { for (const char *end : kNeighbours) s.lab.Between(end, "B").Loss(0).Up(); },
     [](TriedRouter &s) { s.lab.Between("A", "B").Loss(1); },
     [](TriedRouter &s) { s.lab.Between("B", "C").Loss(1); },
     [](TriedRouter &s) { s.b.tem.Restart(10ms); s.lab.RunFor(1s); },
@@ -215,12 +232,21 @@ constexpr void (*kEvents[])(TriedRouter &) = {
     [](TriedRouter &s) { Configure(s.b, GlobalConfig{}); },
     [](TriedRouter &s) { s.Verify(); },
     [](TriedRouter &s) { if (s.b.standby) s.b.sim.supervisor.RestartSlave(s.b.first.Pid()); s.lab.RunFor(100ms); },
+    [](TriedRouter &s) { if (s.b.sim.supervisor.IsProtected(s.b.first.Pid())) s.b.sim.supervisor.SwitchOver(s.b.first.Pid()); s.lab.RunFor(2s); },
+    [](TriedRouter &s) { s.LoseMaster(s.b.instances.back().Pid()); },
+    [](TriedRouter &s) { if (s.setting.shared && !s.b.standby) s.Restart(0); },
+    [](TriedRouter &s) { if (s.setting.shared && !s.b.standby) s.Restart(1); },
+    [](TriedRouter &s) { s.b.lsc.ReportDrop(s.transit); s.c.lsc.ReportDrop(s.transit); s.lab.RunFor(1s); },
+    [](TriedRouter &s) { if (s.setting.diagnosis) s.LoseRefreshes("A"); },
+    [](TriedRouter &s) { if (s.setting.diagnosis) s.LoseRefreshes("C"); },
+    [](TriedRouter &s) { if (s.setting.diagnosis) s.LoseExchange(); },
 };
 // clang-format on
 } // namespace
 
 TriedRouter::TriedRouter(const Setting &wanted) : setting(wanted)
 {
+    copies = b.Copies();
     ConfigureAll(lab, GlobalConfig{.hello = setting.hello,
                                    .gracefulRestart = setting.hello,
                                    .srefresh = setting.reliable,
@@ -232,6 +258,9 @@ TriedRouter::TriedRouter(const Setting &wanted) : setting(wanted)
     const KeyConfig keys{.key = setting.key ? kKey : "", .handshake = setting.handshake, .windowSize = 32};
     ConfigureLinks(lab, InterfaceConfig{.hello = setting.hello, .keys = keys});
     ConfigureAll(lab, DiagnosisConfig{setting.diagnosis});
+    if (setting.diagnosis && setting.key) // the causes that B and C exchange come with a digest
+        for (const auto &[router, other] : {std::pair(&b, &c), std::pair(&c, &b)})
+            Configure(*router, PeerConfig{.address = other->sim.node.routerId, .keys = keys});
     if (setting.dste)
         ConfigureAll(lab, DsteModelConfig{});
     if (setting.cspf) {
@@ -296,7 +325,7 @@ void TriedRouter::BringUp()
 }
 
 // With the number after the neighbour's last one (RFC 2747 2.1).
-void TriedRouter::Sign(size_t neighbour, Bytes &message) const
+void TriedRouter::Sign(size_t neighbour, bool isForged, Bytes &message) const
 {
     const auto last = lastIntegrity.find(kNeighbours[neighbour]);
     if (last == lastIntegrity.end())
@@ -313,6 +342,7 @@ void TriedRouter::Sign(size_t neighbour, Bytes &message) const
     CRYPT_hmacInit(&hmac, CRYPT_HMAC_MD5, kKey, sizeof kKey - 1);
     CRYPT_hmacUpdate(&hmac, message.data(), static_cast<uint32_t>(message.size()));
     CRYPT_hmacFinal(&hmac, &message[kRsvpHeader + kDigestInIntegrity], &length);
+    message[kRsvpHeader + kDigestInIntegrity] ^= isForged;
 }
 
 // The network carries only what has a sound IP header.
@@ -334,7 +364,7 @@ void TriedRouter::SendPacket(size_t neighbour, uint8_t flags, Bytes packet)
                       .Add(message)
                       .bytes;
     if ((flags & ScriptStep::kSigned) != 0)
-        Sign(neighbour, message);
+        Sign(neighbour, (flags & ScriptStep::kForged) != 0, message);
     packet.insert(packet.end(), message.begin(), message.end());
     StoreBe16(&packet[2], static_cast<uint16_t>(packet.size()));
     StoreBe16(&packet[10], 0);
@@ -345,36 +375,83 @@ void TriedRouter::SendPacket(size_t neighbour, uint8_t flags, Bytes packet)
     lab.Inject(lab.Between(from, "B").IsUp() ? from : "D", "B", std::move(packet)); // out of a bypass
 }
 
-// What changes at the master counts only with the number that the standby waits for.
-void TriedRouter::PutInTurn(Bytes &message) const
+// What another copy or instance says of its state counts only with the number that the receiver waits for.
+void TriedRouter::PutInTurn(const Sender &service, Bytes &message) const
 {
-    RSVP_LOCAL_DATA_S *standby = b.standby ? b.standby->Local() : nullptr;
-    if (!standby || message.size() < kLeastHeader || message[kTypeAt] > RSVP_HAI_BATCH)
+    RSVP_LOCAL_DATA_S *receiver = lab.world.loop.LocalData(service.copy);
+    const auto sender = std::ranges::find(copies, service.cid, &Component::Cid);
+    if (!receiver || sender == copies.end() || message.size() < kLeastHeader || IsAnswer(message))
         return;
-    const bool isBatch = message[kTypeAt] == RSVP_HAI_BATCH;
+    const uint8_t type = message[kTypeAt];
+    MmgrInst *channel = receiver->backup.haiInst;
+    uint32_t sequence = type == RSVP_HAI_BATCH ? RSVP_HAI_SEQ_BATCH_RECEIVED : RSVP_HAI_SEQ_UPDATE_RECEIVED;
+    if (service.subInterface != kBackupPartner) {
+        const RSVP_DI_RSVP_CB_S *instance = RSVP_HA_GetRsvpDiCb((*sender)->Pid(), receiver);
+        channel = instance ? instance->inst : nullptr;
+        sequence = type == RSVP_DI_MSG_BATCH ? RSVP_DI_SEQ_BATCH_RECEIVED : RSVP_DI_SEQ_RECEIVED;
+    }
     uint32_t last = 0;
-    APPMMGR_GetCurrSN(standby->backup.haiInst, isBatch ? RSVP_HAI_SEQ_BATCH_RECEIVED : RSVP_HAI_SEQ_UPDATE_RECEIVED,
-                      &last, standby);
-    StoreBe32(&message[kNumberAt], last + 1);
+    if (channel && APPMMGR_GetCurrSN(channel, sequence, &last, receiver) == 0)
+        StoreBe32(&message[kNumberAt], last + 1);
 }
 
 void TriedRouter::Verify()
 {
-    RSVP_LOCAL_DATA_S *master = b.first.Local();
-    if (!b.standby || !master)
+    for (const LabInstance &instance : b.instances) {
+        Component &master = instance.Master();
+        if (!instance.standby || !master.Local())
+            continue;
+        const Component::Scope scope(master);
+        RSVP_HA_RunNsrFsm(RSVP_NSR_EV_VERIFY, master.Local());
+    }
+}
+
+void TriedRouter::LoseMaster(uint32_t pid)
+{
+    if (!b.sim.supervisor.IsProtected(pid))
         return;
-    const Component::Scope scope(b.first);
-    RSVP_HA_RunNsrFsm(RSVP_NSR_EV_VERIFY, master);
+    b.sim.supervisor.FailMaster(pid, 1s);
+    lab.RunFor(5s);
+    b.sim.supervisor.RestartSlave(pid);
+    lab.RunFor(1s);
+}
+
+void TriedRouter::Restart(size_t instance)
+{
+    Component &copy = b.instances[instance].first;
+    copy.Destroy();
+    lab.RunFor(1s);
+    b.sim.supervisor.Start(copy);
+    lab.RunFor(2s);
+}
+
+// Until the time-out has been told, with what was captured before it.
+void TriedRouter::LoseRefreshes(const char *neighbour)
+{
+    lab.Between(neighbour, "B").Loss(1);
+    lab.RunFor(160s);
+    lab.Between(neighbour, "B").Loss(0);
+    lab.RunFor(2s);
+}
+
+void TriedRouter::LoseExchange()
+{
+    const uint32_t exchange = b.sim.exchange.Pid();
+    b.sim.supervisor.SetPartner(exchange, false);
+    lab.RunFor(1s);
+    b.sim.supervisor.SetPartner(exchange, true);
+    lab.RunFor(1s);
 }
 
 // The tunnel manager's requests count only in the order of their numbers.
-void TriedRouter::SendMessage(size_t sender, const Bytes &message)
+void TriedRouter::SendMessage(uint8_t which, const Bytes &message)
 {
+    const size_t sender = which % ScriptStep::kOwnNumber % senders.size();
     if (sender >= peers.size()) {
         const Sender &service = senders[sender];
         Bytes inTurn = message;
-        if (service.subInterface == kBackupPartner)
-            PutInTurn(inTurn);
+        if ((which & ScriptStep::kOwnNumber) == 0)
+            PutInTurn(service, inTurn);
         lab.world.loop.Post(service.copy, DMS_IID_ORDINARY, service.interface, service.subInterface, service.cid,
                             inTurn);
         return;
@@ -457,7 +534,7 @@ TriedRouter::Sender &TriedRouter::SenderOf(const uint8_t *message)
 bool TriedRouter::IsForInstance(const uint8_t *message) const
 {
     const uint32_t copy = DMS_MsgRecvCidGet(message);
-    return (copy == b.first.Cid() || (b.standby && copy == b.standby->Cid())) && DMS_MsgSendCidGet(message) != copy &&
+    return std::ranges::find(copies, copy, &Component::Cid) != copies.end() && DMS_MsgSendCidGet(message) != copy &&
            DMS_MsgRecvIidGet(message) == DMS_IID_ORDINARY;
 }
 
@@ -481,10 +558,10 @@ void TriedRouter::Play(const ScriptStep &step)
 {
     switch (step.kind) {
     case ScriptStep::kPacket:
-        SendPacket(step.which % ScriptStep::kSigned % std::size(kNeighbours), step.which, step.bytes);
+        SendPacket(step.which % ScriptStep::kForged % std::size(kNeighbours), step.which, step.bytes);
         break;
     case ScriptStep::kMessage:
-        SendMessage(step.which % senders.size(), step.bytes);
+        SendMessage(step.which, step.bytes);
         break;
     case ScriptStep::kDamage:
         if (!step.bytes.empty())
@@ -495,6 +572,9 @@ void TriedRouter::Play(const ScriptStep &step)
     case ScriptStep::kRequest:
         AskFor(step.which, step.bytes);
         break;
+    case ScriptStep::kShortage:
+        copies[step.which % copies.size()]->FailAllocation(step.bytes.empty() ? 1 : 1u + step.bytes[0]);
+        break;
     default:
         kEvents[step.which % std::size(kEvents)](*this);
     }
@@ -504,8 +584,8 @@ void TriedRouter::Play(const ScriptStep &step)
 std::string TriedRouter::BrokenRules() const
 {
     std::string broken;
-    for (Component *copy : {&b.first, b.standby}) {
-        if (!copy || !copy->Local()) // a supervisor may end it
+    for (Component *copy : copies) {
+        if (!copy->Local()) // a supervisor may end it
             continue;
         const Component::Scope scope(*copy);
         broken += CheckModel(copy->Local());

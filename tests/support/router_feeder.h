@@ -18,13 +18,19 @@ struct ScriptStep {
         kRequest, // an operator asks for a display to its end, or acts: 'which' is the family of the class; then the
                   // class in it, operation, batch; then u16 size and bytes of position and conditions, and the
                   // record (see AskFor)
+        kShortage, // of the copy 'which' one allocation fails: u8, how many succeed before
         kKindCount,
     };
     enum : uint8_t {     // flags in 'which' of a packet
+        kForged = 0x20,  // signed, but with another digest
         kSigned = 0x40,  // with the neighbour's key, where the link has one
         kBundled = 0x80, // in a Bundle
     };
-    bool IsNonsense() const { return kind == kMessage || kind == kDamage; } // of another component of the router
+    enum : uint8_t {
+        kOwnNumber = 0x80, // flag in 'which' of a message: it comes with its number, not with that which is awaited
+    };
+    // Of another component of the router. A shortage, too, is worth an assertion.
+    bool IsNonsense() const { return kind == kMessage || kind == kDamage || kind == kShortage; }
 
     Kind kind;
     uint8_t which; // taken modulo the number there are
