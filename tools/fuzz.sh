@@ -19,12 +19,20 @@ else
     RSVP_FUZZ_SEEDS=$out/corpus "$fuzzer"
     corpora=("$out/corpus" tests/corpus/scripts)
 fi
-rm -rf "$out/played" && mkdir "$out/played"
-RSVP_FUZZ_PLAYED=$out/played ASAN_OPTIONS=malloc_context_size=0:quarantine_size_mb=32:detect_leaks=0 \
-    "$fuzzer" -fork="$jobs" -ignore_crashes=1 -ignore_ooms=1 -ignore_timeouts=1 -timeout=60 -detect_leaks=0 \
-    -entropic=0 -max_len=8192 -max_total_time="$seconds" -artifact_prefix="$out/found/" "${corpora[@]}" \
-    2>"$out/log" || true
-grep 'cov:' "$out/log" | tail -1
+rm -rf "$out"/{played,log} && mkdir "$out"/{played,log}
+
+# Until the time is over, also after a finding. What one process learns, the others read from the corpus.
+hunt() {
+    while [ "$SECONDS" -lt "$seconds" ]; do
+        RSVP_FUZZ_PLAYED=$out/played ASAN_OPTIONS=malloc_context_size=0:quarantine_size_mb=32:detect_leaks=0 \
+            nice "$fuzzer" -max_total_time=$((seconds - SECONDS)) -timeout=60 -detect_leaks=0 -entropic=0 \
+            -max_len=8192 -print_final_stats=1 -artifact_prefix="$out/found/" "${corpora[@]}" 2>>"$out/log/$1" || true
+    done
+}
+SECONDS=0
+for ((job = 0; job < jobs; job++)); do hunt "$job" & done
+wait
+cat "$out"/log/* | awk '/^stat::number_of_executed_units/ {sum += $2} /cov:/ {last = $0} END {print sum " inputs; " last}'
 
 # Of a router the last input is not enough: all that it was played before belongs to it.
 if [ "$target" = router ]; then

@@ -133,17 +133,29 @@ static uint32_t JoinCrossConnects(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RS
         RSVP_SetObject(psb->pathObjects, RSVP_HAS_DETOUR);
     if (node->upDetour && node->upDetour->sessionAttr)
         RSVP_SetObject(psb->pathObjects, RSVP_HAS_SESSION_ATTRIBUTE);
-    if ((node->FrrRole & RSVP_ROLE_MAIN_XC) != 0 && psb->mainXc)
+    if (RSVP_IsInMainXc(node))
         RSVP_AddUpStreamNbrInMainXc(psb->mainXc, node, local);
     if (node->DetourXCIndex == 0)
         return RSVP_OK;
     RSVP_DETOUR_XC_S *xc = RSVP_GetDetourXc(psb, node->DetourXCIndex, local);
-    if (!xc)
-        return RSVP_FAIL("RSVP_HA: Failed to update detour xc failed!");
     const RSVP_NBR_KEY_S upKey = xc->upKey;
     const uint32_t ret = RSVP_AddUpStreamNbrInDetourXc(xc, node, local);
     xc->upKey = upKey;
     return ret;
+}
+
+// The role and the indexes name the same cross-connects, which are there. Upstream a node may wait for the detour's.
+static bool HasItsCrossConnects(const RSVP_PSB_NBR_NODE_S &node, const RSVP_PSB_S *psb)
+{
+    const bool isUp = (node.FrrRole & RSVP_ROLE_UPSTREAM) != 0;
+    const bool isInMain = node.IsMainXCIndex == 1;
+    if (isInMain != RSVP_IsInMainXc(&node) || (isInMain && !psb->mainXc) ||
+        (isInMain && !isUp && !RSVP_IsNodeOf(&node, psb->mainXc->downKey)))
+        return false;
+    if (node.DetourXCIndex == 0)
+        return !RSVP_IsInDetourXc(&node) || (isUp && (node.ResvState != 1 || isInMain));
+    const RSVP_DETOUR_XC_S *xc = RSVP_IsInDetourXc(&node) ? RSVP_DetourXcOf(psb, &node) : nullptr;
+    return xc && (isUp || RSVP_IsNodeOf(&node, xc->downKey) || RSVP_IsNodeOf(&node, xc->toBeDelKey));
 }
 
 static uint32_t LinkUpstream(RSVP_HA_PSB_NBR_NODE_S *read, RSVP_PSB_S *psb, RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
@@ -162,8 +174,7 @@ static uint32_t LinkDownstream(RSVP_HA_PSB_NBR_NODE_S *read, RSVP_PSB_S *psb, RS
     if (!node)
         return RSVP_FAIL("RSVP_HA: Failed to add downstream psb nbr failed!");
     RSVP_HA_FillDownstreamPsbNbrNodeInfo(node, read, local);
-    const bool hasXc = node->DetourXCIndex == 0 || RSVP_GetDetourXc(psb, node->DetourXCIndex, local);
-    return hasXc ? RSVP_OK : RSVP_FAIL("RSVP_HA: Failed to update detour xc failed!");
+    return RSVP_OK;
 }
 
 uint32_t RSVP_HA_UpdatePsbNbrNodeInfo(RSVP_HA_PSB_NBR_NODE_S *read, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
@@ -173,6 +184,8 @@ uint32_t RSVP_HA_UpdatePsbNbrNodeInfo(RSVP_HA_PSB_NBR_NODE_S *read, RSVP_PSB_S *
     const bool isUp = (read->node.FrrRole & RSVP_ROLE_UPSTREAM) != 0;
     if (!isUp && (read->node.FrrRole & RSVP_ROLE_DOWNSTREAM) == 0)
         return RSVP_FAIL("RSVP_HA: Failed to update psb nbr node failed!");
+    if (!HasItsCrossConnects(read->node, psb))
+        return RSVP_FAIL("RSVP_HA: Failed to update detour xc failed!");
     RSVP_NBR_S *nbr = GetNbr(read->node.nbrKey, read->node.IfIndex, psb, local);
     if (!nbr)
         return RSVP_ERR;

@@ -114,11 +114,18 @@ void RSVP_HA_DropBinding(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     RSVP_ErasePlrInfo(psb, true, local);
 }
 
-// A binding has a bypass and an identifier, or the new master selects one. What is on its bypass has no other way.
+static bool IsWhole(const RSVP_FRR_INFO_S &binding, uint32_t bindingId)
+{
+    const auto *route = binding.route;
+    return AVL3_IsLinked(&binding.boundNode) && bindingId != 0 && binding.mergePointLabel != RSVP_NONE && route &&
+           route->count != 0 && route->entries[0].address == binding.mergePoint;
+}
+
+// The new master selects a bypass in its place. What is on its bypass has no other way.
 static uint32_t DropHalfBinding(RSVP_PSB_S *psb, uint32_t *bindingId, RSVP_LOCAL_DATA_S *local)
 {
     const bool hasNone = !RSVP_IsBound(psb) && *bindingId == 0;
-    if ((AVL3_IsLinked(&psb->frrInfo->boundNode) && *bindingId != 0) || (hasNone && RSVP_IsOneToOneProtected(psb)))
+    if (IsWhole(*psb->frrInfo, *bindingId) || (hasNone && RSVP_IsOneToOneProtected(psb)))
         return RSVP_OK;
     if (RSVP_IsBypassInUse(psb))
         return RSVP_FAIL("LSP is on a bypass tunnel that is not there");

@@ -27,9 +27,8 @@ static void WriteFile(const std::string &path, const Script &script)
 static void WriteSeeds(const std::string &folder)
 {
     size_t count = 0;
-    for (uint8_t setting = 0; setting < kScriptSettings; setting++)
-        for (const Script &script : RecordScripts(setting))
-            WriteFile(folder + "/seed" + std::to_string(count++), script);
+    for (const Script &script : RecordScripts())
+        WriteFile(folder + "/seed" + std::to_string(count++), script);
 }
 
 static bool Fails(const Script &script)

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <initializer_list>
 #include <map>
 #include <optional>
 #include <set>
@@ -15,6 +16,7 @@
 #include "include/rsvp_type_instance.h"
 #include "lab/configure.h"
 #include "lab/lab.h"
+#include "lab/packet_text.h"
 #include "lab/te_link.h"
 #include "platform/bytes.h"
 #include "platform/host.h"
@@ -154,6 +156,7 @@ struct TriedRouter {
     void Restart(size_t instance);
     void LoseRefreshes(const char *neighbour);
     void LoseExchange();
+    bool IsIntact() const;
     std::string BrokenRules() const;
 
     const Setting &setting;
@@ -581,6 +584,11 @@ void TriedRouter::Play(const ScriptStep &step)
     lab.RunFor(20ms);
 }
 
+bool TriedRouter::IsIntact() const
+{
+    return a.tem.IsUp(transit) && b.tem.IsUp(ingress) && a.tem.IsUp(egress) && (!setting.trees || a.tem.IsUp(tree));
+}
+
 std::string TriedRouter::BrokenRules() const
 {
     std::string broken;
@@ -648,9 +656,7 @@ std::string ScriptStage::End()
 
 bool ScriptStage::IsIntact() const
 {
-    const TriedRouter &t = *tried;
-    return t.a.tem.IsUp(t.transit) && t.b.tem.IsUp(t.ingress) && t.a.tem.IsUp(t.egress) &&
-           (!t.setting.trees || t.a.tem.IsUp(t.tree));
+    return tried->IsIntact();
 }
 
 std::string PlayScript(const Script &script)
@@ -669,62 +675,98 @@ static void LeaveSigningToTheStage(ScriptStep &packet)
     packet.which |= ScriptStep::kSigned;
 }
 
-// What the router is sent during an event, or while its LSPs come up.
-static void Record(uint8_t setting, std::optional<uint8_t> event, std::vector<Script> &scripts)
+// What the router is sent while its LSPs come up and during each event. Of what has the same sender, type and length,
+// the first.
+namespace
 {
-    std::vector<ScriptStep> seen;
-    {
-        TriedRouter tried(kSettings[setting]);
-        if (event)
-            tried.BringUp();
-        tried.lab.world.network.Tap([&](const PacketEvent &packet) {
-            const auto from = std::ranges::find(kNeighbours, packet.from.node->name);
-            if (packet.to.node == &tried.b.sim.node)
-                seen.push_back({ScriptStep::kPacket,
-                                static_cast<uint8_t>(from - kNeighbours),
-                                {packet.bytes.begin(), packet.bytes.end()}});
-        });
-        tried.lab.world.loop.Tap([&](const uint8_t *message) {
-            if (tried.IsForInstance(message))
-                seen.push_back({ScriptStep::kMessage,
-                                static_cast<uint8_t>(&tried.SenderOf(message) - tried.senders.data()),
-                                {message, message + DMS_MsgLenGet(message)}});
-            return true;
-        });
-        if (event)
-            tried.Play({ScriptStep::kEvent, *event});
-        else
-            tried.BringUp();
-    }
-    std::set<std::tuple<uint8_t, uint8_t, size_t>> shapes;
-    for (ScriptStep &step : seen) {
-        if (!shapes.emplace(step.kind, step.which, step.bytes.size()).second)
-            continue;
+class Recorder
+{
+  public:
+    std::vector<Script> Record();
+
+  private:
+    void BringUp(uint8_t setting);
+    void Note(std::initializer_list<uint8_t> kind, ScriptStep step);
+    void Keep(uint8_t setting, std::optional<uint8_t> event);
+
+    std::set<std::pair<Bytes, size_t>> known;
+    std::vector<ScriptStep> fresh;
+    std::vector<Script> scripts;
+    std::unique_ptr<TriedRouter> tried; // goes first: its last messages are heard as well
+};
+} // namespace
+
+void Recorder::BringUp(uint8_t setting)
+{
+    tried.reset(); // before the next one begins
+    tried = std::make_unique<TriedRouter>(kSettings[setting]);
+    TriedRouter &router = *tried;
+    router.lab.world.network.Tap([this, &router](const PacketEvent &packet) {
+        const auto from = static_cast<uint8_t>(std::ranges::find(kNeighbours, packet.from.node->name) - kNeighbours);
+        if (packet.to.node == &router.b.sim.node)
+            Note({from, MessageType(packet.bytes)},
+                 {ScriptStep::kPacket, from, {packet.bytes.begin(), packet.bytes.end()}});
+    });
+    router.lab.world.loop.Tap([this, &router](const uint8_t *message) {
+        const Bytes bytes(message, message + DMS_MsgLenGet(message));
+        if (router.IsForInstance(message) && bytes.size() >= kLeastHeader)
+            Note(
+                {DMS_ZIB_MSG_GET_INTF(message), DMS_ZIB_MSG_GET_SUB_INTF(message), bytes[kFlagsAt], bytes[kTypeAt]},
+                {ScriptStep::kMessage, static_cast<uint8_t>(&router.SenderOf(message) - router.senders.data()), bytes});
+        return true;
+    });
+    router.BringUp();
+    Keep(setting, std::nullopt);
+}
+
+void Recorder::Note(std::initializer_list<uint8_t> kind, ScriptStep step)
+{
+    if (known.emplace(kind, step.bytes.size()).second)
+        fresh.push_back(std::move(step));
+}
+
+void Recorder::Keep(uint8_t setting, std::optional<uint8_t> event)
+{
+    for (ScriptStep &step : fresh) {
         if (step.kind == ScriptStep::kPacket)
             LeaveSigningToTheStage(step);
         Script &script = scripts.emplace_back(Script{setting, {step}});
         if (event && step.kind == ScriptStep::kMessage && IsAnswer(step.bytes))
             script.steps.push_back({ScriptStep::kEvent, *event});
     }
+    fresh.clear();
+}
+
+std::vector<Script> Recorder::Record()
+{
+    for (uint8_t setting = 0; setting < kScriptSettings; setting++) {
+        BringUp(setting);
+        for (uint8_t event = 0; event < std::size(kEvents); event++) {
+            if (!tried->IsIntact())
+                BringUp(setting);
+            tried->Play({ScriptStep::kEvent, event});
+            Keep(setting, event);
+        }
+    }
+    for (uint8_t event = 0; event < std::size(kEvents); event++)
+        scripts.push_back({event, {{ScriptStep::kEvent, event}}});
+    return std::move(scripts);
 }
 
 // One for each class in which displays are.
-static void AddRequests(uint8_t setting, std::vector<Script> &scripts)
+static void AddRequests(std::vector<Script> &scripts)
 {
+    constexpr uint8_t kMostFeatures = 3;
     for (uint8_t family = 0; family < 3; family++)
         for (uint8_t number = 0x38; number < 0xD8; number++)
-            scripts.push_back({setting, {{ScriptStep::kRequest, family, {number, CMF_OP_DISPLAY, 3}}}});
+            scripts.push_back({kMostFeatures, {{ScriptStep::kRequest, family, {number, CMF_OP_DISPLAY, 3}}}});
 }
 
-std::vector<Script> RecordScripts(uint8_t setting)
+std::vector<Script> RecordScripts()
 {
-    std::vector<Script> scripts;
-    if (setting == 3) // that with most features
-        AddRequests(setting, scripts);
-    Record(setting, std::nullopt, scripts);
-    for (uint8_t event = 0; event < std::size(kEvents); event++) {
-        scripts.push_back({setting, {{ScriptStep::kEvent, event}}});
-        Record(setting, event, scripts);
-    }
+    const Listening listening;
+    std::vector<Script> scripts = Recorder().Record();
+    complaints.clear();
+    AddRequests(scripts);
     return scripts;
 }

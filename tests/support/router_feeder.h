@@ -10,14 +10,14 @@
 
 struct ScriptStep {
     enum Kind : uint8_t {
-        kPacket,  // 'bytes' arrive from the neighbour 'which'
-        kMessage, // the component 'which' sends 'bytes'; a peer's answer waits, and replaces its next one of that type
-        kEvent,   // 'which' happens
-        kDamage,  // a message of the component 'which' comes damaged: how many it sends before, then u16 place, u8
-                  // change
-        kRequest, // an operator asks for a display to its end, or acts: 'which' is the family of the class; then the
-                  // class in it, operation, batch; then u16 size and bytes of position and conditions, and the
-                  // record (see AskFor)
+        kPacket,   // 'bytes' arrive from the neighbour 'which'
+        kMessage,  // the component 'which' sends 'bytes'; a peer's answer waits, and replaces its next one of that type
+        kEvent,    // 'which' happens
+        kDamage,   // a message of the component 'which' comes damaged: how many it sends before, then u16 place, u8
+                   // change
+        kRequest,  // an operator asks for a display to its end, or acts: 'which' is the family of the class; then the
+                   // class in it, operation, batch; then u16 size and bytes of position and conditions, and the
+                   // record (see AskFor)
         kShortage, // of the copy 'which' one allocation fails: u8, how many succeed before
         kKindCount,
     };
@@ -67,5 +67,6 @@ class ScriptStage
 };
 std::string PlayScript(const Script &script);
 
-// For each packet and message that the router gets while it comes up and during each event, a script that has it.
-std::vector<Script> RecordScripts(uint8_t setting);
+// Of an ordinary day: for each kind of packet and message that the router gets, for each event and for each display one
+// that has it.
+std::vector<Script> RecordScripts();
