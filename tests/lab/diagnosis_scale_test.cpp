@@ -61,7 +61,7 @@ void SignalByHand(Lab &lab, uint32_t lspCount, uint32_t ingressCount)
 TEST(DiagnosisOfMany, ADeadLinkMakesFewPeersAndFewMessages)
 {
     constexpr uint32_t kIngresses = 1000;
-    constexpr uint32_t kLsps = 3000;
+    constexpr uint32_t kLsps = 10000;
     for (const bool isOn : {true, false}) {
         Lab lab("A-C-D C-N", {.isAtWork = false});
         for (uint32_t i = 0; i < kIngresses; i++)

@@ -13,6 +13,7 @@
 #include "lab/lab.h"
 #include "lab/packet_text.h"
 #include "platform/host.h"
+#include "tests/support/detour_lab.h"
 #include "tests/support/hex.h"
 #include "tests/support/leftovers.h"
 #include "tests/support/plr_lab.h"
@@ -139,6 +140,24 @@ TEST(Diagnosis, TheIngressHearsWhatHasFailedFurtherOn)
         lab.RunFor(5s);
         EXPECT_EQ(lab["A"].tem.TakeCauses(), failure.causes);
     }
+}
+
+// Its detour carries the LSP, and A refreshes the way over B as well, which has no route any more.
+TEST(Diagnosis, TheSameRefusalIsToldOnceInTenMinutes)
+{
+    DetourLab lab;
+    ConfigureAll(lab, DiagnosisConfig{});
+    lab.BringUp();
+    lab.Between("B", "C").Down();
+    lab.Between("B", "E").Down();
+    lab.RunFor(9min);
+    EXPECT_TRUE(lab.Forwards(lab.lsp));
+    const std::string refusal = "05080007 set-up tunnel 1 at 2.2.2.2: 10.0.2.1\n";
+    EXPECT_EQ(lab["A"].tem.TakeCauses(), "05020004 flap tunnel 1 at 3.3.3.3: 10.0.2.2\n"
+                                         "05020004 flap tunnel 1 at 2.2.2.2: 10.0.1.2\n" +
+                                             refusal);
+    lab.RunFor(10min);
+    EXPECT_EQ(lab["A"].tem.TakeCauses(), refusal);
 }
 
 // What the exchange carries from C to A, as routers of other versions read it.
