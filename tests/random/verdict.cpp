@@ -218,6 +218,19 @@ size_t FailureCount(const Lab &lab)
         count += router->tem.FailureCount();
     return count;
 }
+
+// What the ingresses have been told of failures since the last call, of the LSPs that 'matters' names.
+std::string TakeCauses(Lab &lab, const std::function<bool(const Lsp &)> &matters)
+{
+    std::string told;
+    for (const auto &router : lab.Routers()) {
+        for (const RootCause &cause : router->tem.Causes())
+            if (matters(cause.lsp))
+                told += Line(*router, "was told why " + cause.lsp.Text() + " has failed: " + cause.Text());
+        router->tem.TakeCauses();
+    }
+    return told;
+}
 } // namespace
 
 std::string BrokenRules(Lab &lab)
@@ -258,6 +271,7 @@ std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::funct
         std::string now = Faults(lab);
         if (now.empty() && FailureCount(lab) != failures)
             now = "LSPs keep failing\n";
+        now += TakeCauses(lab, [](const Lsp &) { return true; });
         if (!now.empty()) {
             wellSince = lab.world.loop.Now();
             faults = now;
@@ -271,13 +285,14 @@ std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::funct
 
 std::string FaultsOfBystanders(Lab &lab, const LspWays &bystanders, Loop::Time duration)
 {
+    TakeCauses(lab, [](const Lsp &) { return false; });
     for (const Loop::Time end = lab.world.loop.Now() + duration; lab.world.loop.Now() < end;) {
         lab.RunFor(500ms);
         for (const auto &[lsp, way] : bystanders)
             if (const std::string now = lab.Trace(lsp); now != way)
                 return lsp.Text() + " had nothing to do with it, but has left its way:\n  " + way + "\n  " + now + "\n";
     }
-    return BrokenRules(lab);
+    return TakeCauses(lab, [&](const Lsp &lsp) { return bystanders.contains(lsp); }) + BrokenRules(lab);
 }
 
 std::string FaultsAtTheEnd(Lab &lab)

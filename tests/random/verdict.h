@@ -10,11 +10,11 @@
 std::string BrokenRules(Lab &lab);
 
 // Runs the clock. Within a time that soft state allows for, every wanted LSP and each backup that it has is up by its
-// labels, and nothing is held for any other; and then it stays so, without an error or a tear, for longer than a
-// lifetime. 'operate' is called in each refresh period.
+// labels, and nothing is held for any other; and then it stays so, without an error, a tear or a diagnosis, for longer
+// than a lifetime. 'operate' is called in each refresh period.
 std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::function<void()> &operate);
 
-// Runs the clock. None of these LSPs may leave its way meanwhile, not for a moment.
+// Runs the clock. None of these LSPs may leave its way meanwhile, not for a moment, nor be told to have failed.
 using LspWays = std::map<Lsp, std::string>; // by their traces
 std::string FaultsOfBystanders(Lab &lab, const LspWays &bystanders, Loop::Time duration);
 LspWays WaysOfAll(Lab &lab); // of the wanted LSPs
