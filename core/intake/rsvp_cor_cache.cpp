@@ -221,6 +221,10 @@ uint32_t RSVP_NmJudgeMsgId(const RSVP_PKT_INFO_S *pkt, RSVP_CACHE_S *cache, cons
 
 static void MoveMsgId(RSVP_CACHE_S *cache, RSVP_NBR_S *from, RSVP_NBR_S *to, RSVP_LOCAL_DATA_S *local)
 {
+    if (RSVP_ListSize(cache->msgId->cacheList) > 1) { // the others stay with their neighbour
+        RSVP_DeleteCacheFromMsgIdEntry(cache->msgId, cache, local);
+        return;
+    }
     const uint32_t msgId = cache->msgId->msgId;
     if (RSVP_MoveMsgIdEntry(&cache->msgId, from, to, local) != RSVP_OK)
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_SREFR: RSVP move msgid(MsgId=0x%x, Nbr(0x%x-0x%x), CacheType=%u) failed.",
