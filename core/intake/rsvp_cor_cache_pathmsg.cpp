@@ -182,6 +182,13 @@ static uint32_t Decode(RSVP_PKT_INFO_S *pkt, RECEIVED_PATH_S *received, RSVP_LOC
     return ret == RSVP_OK ? RSVP_OK : RSVP_FAIL("RSVP Nm discard path msg for failed to decode path msg part.");
 }
 
+// A Resv goes back to the previous hop from the interface by which its Path came, which may have no address yet. Only a
+// PLR, and GMPLS signalling, may send to the LSR-ID.
+static bool CanAnswer(const RSVP_PKT_INFO_S *pkt, const RSVP_SESSION_KEY_S &session)
+{
+    return pkt->uiLocalAddr != 0 || pkt->ucFrrInUse != 0 || (session.flags & RSVP_SESSION_GMPLS) != 0;
+}
+
 static void RefuseP2mp(const RSVP_PKT_INFO_S *pkt, const RECEIVED_PATH_S &received, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_TRACE(RSVP_DBG_ERROR, "RSVP Nm send PathErr Msg cuz global or interface p2mpte is disabled");
@@ -264,6 +271,9 @@ uint32_t RSVP_NmProcPathMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
     if (!ifEntry || Decode(pkt, &received, local) != RSVP_OK)
         return RSVP_NmRefuse(pkt, RSVP_ERR);
     const RSVP_PATH_PART_S &path = received.msg.path;
+    if (!CanAnswer(pkt, path.session))
+        return RSVP_NmRefuse(pkt,
+                             RSVP_FAIL("The interface(index = %u) of the path msg has no address.", pkt->uiInIfIndex));
     if (path.session.cType == RSVP_SESSION_P2MP && (local->config.P2mpTeState != 1 || ifEntry->p2mpState != 1)) {
         RefuseP2mp(pkt, received, local);
         return RSVP_OK;

@@ -212,9 +212,6 @@ uint32_t RSVP_CheckPktInIf(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
     if (!isEnabled && pkt->ucMsgType != RSVP_MSG_PATH)
         return RSVP_FAIL("RSVP msg(msg type = %u) incoming interface do not enabel rsvp-te or Te-Link: 0x%x \n",
                          pkt->ucMsgType, ifEntry->IfIndex);
-    const bool isForLsrId = ifEntry->IfIndex == RSVP_NONE;
-    if (isEnabled && ifEntry->MainIpAddr == 0 && !isForLsrId && pkt->ucMsgType == RSVP_MSG_PATH)
-        return RSVP_FAIL("The ifentry has no address yet, which a Resv needs! IfIndex = 0x%x \n", ifEntry->IfIndex);
     if ((ifEntry->IfFlag & (RSVP_IF_TASK_DOWN | RSVP_IF_TASK_DISABLE)) != 0)
         return RSVP_FAIL("The ifentry is not allowed to setup lsp! IfIndex = 0x%x \n", ifEntry->IfIndex);
     return RSVP_OK;

@@ -12,7 +12,7 @@
 
 static std::string LeftOut()
 {
-    return Setting("RSVP_WITHOUT") + (Setting("RSVP_ALL").empty() ? ",config,interface,makes,crowd,stranger" : "");
+    return Setting("RSVP_WITHOUT") + (Setting("RSVP_ALL").empty() ? ",makes,crowd" : "");
 }
 
 static std::vector<uint64_t> Seeds()
