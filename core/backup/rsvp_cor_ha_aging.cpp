@@ -103,9 +103,15 @@ uint32_t RSVP_BkgdProcSlaveNodeIdNbrAging(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S 
     return EndSlice(RSVP_HA_SlaveAgingNodeIdNbr(job, local), "NodeId", job->param[0], local);
 }
 
+static bool IsInUse(const RSVP_NBR_S *nbr)
+{
+    return !RSVP_TreeIsEmpty(nbr->upPsbTree) || !RSVP_TreeIsEmpty(nbr->downPsbTree) || nbr->refCount != 0 ||
+           nbr->nbrType == RSVP_NBR_CONFIGURED;
+}
+
 static void AgeNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
-    if (!IsDue(nbr->BatchUpdateVer, nbr->agingState, local) || RSVP_IsEmptyNbr(nbr, local) == 0)
+    if (!IsDue(nbr->BatchUpdateVer, nbr->agingState, local) || IsInUse(nbr))
         return;
     Count(AGED_NBR, local->backup.NsrNbrAgingCount, local);
     char text[kTextSize];

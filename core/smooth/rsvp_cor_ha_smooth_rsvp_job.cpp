@@ -5,6 +5,7 @@
 
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/hello/rsvp_bas_gr.h"
+#include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_walk.h"
 #include "basic/peers/rsvp_bas_cm.h"
@@ -155,6 +156,10 @@ uint32_t RSVP_HA_BkgdRsvpDiSmoothNbr(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *loca
         return RSVP_BKGD_COMPLETE;
     }
     auto smooth = [&](RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *) -> uint32_t {
+        if (pid == local->RsvpPid && RSVP_IsEmptyNbr(nbr, local)) { // the former master had no time to tell of its end
+            RSVP_CheckAndDeleteNbr(nbr, local);
+            return 1;
+        }
         const RSVP_IFENTRY_S *ifEntry = RSVP_TreeFind(local->interface.ifTree, nbr->ifIndex);
         if (!ifEntry) {
             RSVP_TRACE(RSVP_DBG_ERROR, "Failed to get ifentry of index:%d", nbr->ifIndex);

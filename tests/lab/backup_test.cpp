@@ -155,6 +155,22 @@ TEST(Backup, AVerificationRepeatsTheBatch)
     EXPECT_EQ(AgedObjects(backup.lab), "LSP 2 ");
 }
 
+TEST(Backup, ANeighbourGoesWithTheSecondBatchThatLeavesItOut)
+{
+    BackupLab backup;
+    const Lsp lsp = backup.router.tem.Create({.to = "B"});
+    backup.lab.RunFor(1s);
+    backup.Verify();
+    EXPECT_TRUE(backup.ReachesState(RSVP_NSR_WAIT_BEGIN_ACK));
+    backup.router.tem.Delete(lsp); // nobody tells the standby now
+    for (const bool isThere : {true, false}) {
+        EXPECT_TRUE(backup.ReachesState(RSVP_NSR_PROTECT));
+        backup.lab.RunFor(1s);
+        EXPECT_EQ(backup.Slave()->model.NbrCount != 0, isThere);
+        backup.Verify();
+    }
+}
+
 // The standby goes at the worst moment, for so long that another copy comes in its place.
 TEST(Backup, IsProtectedAgainWheneverTheStandbyWasLost)
 {
