@@ -124,6 +124,9 @@ static uint32_t DecodeAndQueue(const RSVP_DI_TRANS_MSG_S *trans, RSVP_COMM_MSG_S
     }
     if (!IsAdmitted(msg, local))
         return RSVP_ERR;
+    const bool isForeign = trans->corePid != local->RsvpPid;
+    if (isForeign && msg->head.msgType == RSVP_MSG_PATH && msg->inIfAddr == 0) // its next refresh comes here, too
+        return RSVP_FAIL("The interface of this Path is not known yet(IfIndex = %u).", msg->inIfIndex);
     if (msg->head.msgType == RSVP_MSG_PATH)
         msg->path.isSamePath = trans->isSamePath == 1;
     return RSVP_AddMsgToSessionQueue(session, msg, local);
