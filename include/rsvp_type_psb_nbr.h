@@ -26,6 +26,7 @@ struct RSVP_PSB_NBR_NODE_S {
     uint8_t ResvState;                     // 1 while the reservation through this neighbour is connected
     uint8_t IsMainXCIndex;                 // 1 while the node is in the main cross-connect
     uint8_t grVersion;                     // of the neighbour, for a detour; the PSB has those of the LSP's own hops
+    uint16_t passiveVer;                   // of the smoothing in which the neighbour last signalled the LSP
     uint32_t DetourXCIndex;                // 1 to 65535; 0 while in no detour cross-connect
     RSVP_UPSTREAM_DETOUR_INFO_S *upDetour; // owned; null but on upstream nodes of one-to-one backup
     RSVP_DOWNSTREAM_DETOUR_INFO_S *downDetour; // owned; the same downstream

@@ -9,6 +9,7 @@
 #include "core/detour/rsvp_cor_detour_resv.h"
 #include "core/resv/rsvp_cor_resv_rro.h"
 #include "core/smooth/rsvp_cor_ha_smooth_cleanup.h"
+#include "core/smooth/rsvp_cor_ha_smooth_ver.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
@@ -65,6 +66,7 @@ static void CountLink(RSVP_NBR_S *nbr, RSVP_PSB_NBR_NODE_S *node, bool isUp, RSV
 {
     RSVP_CountUp(isUp ? nbr->upPsbNum : nbr->downPsbNum);
     node->IfIndex = nbr->ifIndex;
+    RSVP_HA_RenewHop(node, local);
     if (RSVP_IFENTRY_STAT_INFO_S *counts = RSVP_GetIfentryStatInfoByIfIndex(nbr->ifIndex, local))
         RSVP_CountUp(isUp ? counts->upPsbLinks : counts->downPsbLinks);
 }

@@ -455,6 +455,7 @@ uint32_t RSVP_CoreProcUpdatePsbForDetourPath(RSVP_COMM_MSG_S *msg, const RSVP_S2
     RSVP_PSB_NBR_NODE_S *upNode = RSVP_GetPsbUpStreamNbrNode(psb, &upKey, local);
     if (!upNode)
         return AddDetour(msg, s2l, psbRef, local);
+    RSVP_HA_RenewHop(upNode, local);
     if (!RSVP_IsDetourNode(upNode)) {
         RSVP_TRACE(RSVP_DBG_FRR, "Detour path come from main incoming interface!");
         return RefuseDetour(psb, upNode, RSVP_ERR_ROUTING, RSVP_ROUTING_NO_ROUTE, local);

@@ -283,6 +283,7 @@ uint32_t RSVP_UpdatePsb(RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE_S *s2l, R
         return RSVP_ERR;
     RSVP_UpdateLspGrVer(psb, nullptr, RSVP_GR_BY_PATH, local);
     RSVP_HA_SetSmoothVerOfUpdatedPsb(psb, &psb->leafKey, local);
+    RSVP_HA_RenewHop(RSVP_GetPsbMainUpStreamNbrNode(psb, local), local);
     RSVP_HA_RealBkpUpdateLsp(psb, local);
     return RSVP_OK;
 }

@@ -422,6 +422,7 @@ static uint32_t TakeMainResv(RSVP_COMM_MSG_S *msg, const RSVP_FLOW_DESC_NODE_S *
         return GiveUp(psb, ret, local);
 
     RSVP_HA_UpdateLspDiSmoothVer(psb, node, RSVP_DI_VER_RESV_PASSIVE, local);
+    RSVP_HA_RenewHop(node, local);
     return RSVP_OK;
 }
 
@@ -435,6 +436,7 @@ static uint32_t TakeDetourResv(const RSVP_COMM_MSG_S *msg, const RSVP_FLOW_DESC_
     node = ret == RSVP_OK && psb ? RSVP_GetPsbDownStreamNbrNode(psb, &nodeKey, local) : nullptr;
     if (node)
         RSVP_HA_UpdateLspDiSmoothVer(psb, node, RSVP_DI_VER_RESV_PASSIVE, local);
+    RSVP_HA_RenewHop(node, local);
     return ret;
 }
 

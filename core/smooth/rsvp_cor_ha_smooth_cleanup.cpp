@@ -317,8 +317,8 @@ static bool IsResvStale(const RSVP_PSB_S *psb, const RSVP_NBR_S *nbr, uint16_t v
     return false;
 }
 
-// The versions are those of the whole LSP. With one-to-one backup it has several hops on a side, which may even keep
-// each other alive; each lives by the messages from there.
+// The versions of a PSB are those of the whole LSP. With one-to-one backup it has several hops on a side, which may
+// even keep each other alive; each lives by the messages from there.
 static bool HasReceiveCache(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node, bool isUpstream)
 {
     const auto isFrom = [&](const RSVP_CACHE_S &cache) {
@@ -335,9 +335,11 @@ static bool HasReceiveCache(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *no
     return isUpstream ? isAnyFrom(session->pathRecvTree) : isAnyFrom(session->resvRecvTree);
 }
 
-static bool LoseStaleHop(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, bool isUpstream, RSVP_LOCAL_DATA_S *local)
+static bool LoseStaleHop(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, bool isUpstream, const RSVP_DI_RSVP_CB_S *instance,
+                         RSVP_LOCAL_DATA_S *local)
 {
-    if (HasReceiveCache(psb, node, isUpstream))
+    const bool areCachesHere = instance->pid == local->RsvpPid;
+    if (areCachesHere ? HasReceiveCache(psb, node, isUpstream) : node->passiveVer == instance->passive.version)
         return false;
     (isUpstream ? RSVP_ProUpStreamNbrDelete : RSVP_ProDownStreamNbrDelete)(nullptr, &psb, node, local);
     return true;
@@ -394,18 +396,17 @@ static uint32_t CleanUp(const SIDE_S &side, RSVP_JOB_CB_S *job, RSVP_NBR_S *nbr,
                         RSVP_DI_PARTNER_STAT_S *statistics, uint32_t *count, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_S2L_LEAF_KEY_S last{};
-    const bool isOwn = instance->pid == local->RsvpPid; // the caches are here
     RSVP_PSB_BUDGET_S budget{.limit = local->peers.haCfg.DiCleanUpSliceNum};
-    const uint32_t ret = RSVP_WalkNbrPsbs(nbr->*side.psbTree, job->resumePsb, budget, local,
-                                          [&](RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node) {
-                                              if (isOwn && RSVP_IsDetourMatter(psb, node))
-                                                  return LoseStaleHop(psb, node, side.phase == kPathState, local);
-                                              if (!side.isStale(psb, nbr, instance->passive.version, local))
-                                                  return false;
-                                              last = psb->leafKey;
-                                              DeleteStale(side, psb, instance, local);
-                                              return true;
-                                          });
+    const uint32_t ret = RSVP_WalkNbrPsbs(
+        nbr->*side.psbTree, job->resumePsb, budget, local, [&](RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node) {
+            if (RSVP_IsDetourMatter(psb, node))
+                return LoseStaleHop(psb, node, side.phase == kPathState, instance, local);
+            if (!side.isStale(psb, nbr, instance->passive.version, local))
+                return false;
+            last = psb->leafKey;
+            DeleteStale(side, psb, instance, local);
+            return true;
+        });
     RSVP_RecordLatestAgingPsbRsbInfo(side.phase, budget.acted, &last, statistics, local);
     *count += budget.acted;
     return ret;

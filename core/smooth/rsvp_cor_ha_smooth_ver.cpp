@@ -132,6 +132,17 @@ uint32_t RSVP_HA_UpdateLspDiSmoothVer(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *deto
     }
 }
 
+// Hops
+
+void RSVP_HA_RenewHop(RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local)
+{
+    if (!node)
+        return;
+    const uint32_t pid = RSVP_HA_GetRsvpDiPidByIfIndex(node->IfIndex, local);
+    if (const RSVP_SMOOTH_RUN_S *run = RSVP_HA_GetDiPassiveSmoothInfo(pid, local))
+        node->passiveVer = run->version;
+}
+
 // Restarts of neighbours
 
 uint32_t RSVP_CheckLspGrVer(const RSVP_PSB_S *psb, uint32_t side, RSVP_LOCAL_DATA_S *local)

@@ -25,6 +25,9 @@ RSVP_STAMP_PSB RSVP_HA_UpdateRsbActiveSmthVer;  // its Resv was sent
 RSVP_STAMP_PSB RSVP_HA_UpdatePsbPassiveSmthVer; // its Path was received
 RSVP_STAMP_PSB RSVP_HA_UpdateRsbPassiveSmthVer; // its Resv was received
 
+// The neighbour has signalled the LSP. With one-to-one backup the versions above do not tell which hop did.
+void RSVP_HA_RenewHop(RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local);
+
 // The instance that carries the messages of the LSP itself on one side.
 uint32_t RSVP_OwnerOfDownstream(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_OwnerOfUpstream(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);

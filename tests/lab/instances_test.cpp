@@ -370,6 +370,27 @@ TEST(Instances, EitherMayStartAnew)
         }
 }
 
+// The LSP and its detour end at D, and come by the instance that has lost all it knew. The detour is not heard again.
+TEST(Instances, AHopThatStaysAwayAfterARestartGoes)
+{
+    Lab lab("A-B-D A-C-D", {.instances = {"D: B C"}});
+    ConfigureAll(lab, GlobalConfig{.detour = true});
+    lab.RunFor(1s);
+    const LspSpec spec{.to = "D", .via = "B"};
+    const Lsp lsp = lab["A"].tem.Create(Protected(spec, FastReroute{.methods = FastReroute::kOneToOne}));
+    lab.RunFor(20s);
+    ASSERT_TRUE(lab["A"].lsc.Find(lsp)->detour);
+    const LabInstance &instance = lab["D"].instances[1];
+    instance.first.Destroy();
+    lab.Between("C", "D").OnPacket([](const PacketEvent &) { return kDrop; });
+    lab["D"].sim.supervisor.Start(instance.first);
+    lab.RunFor(5min);
+    EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+    lab["A"].tem.DeleteAll();
+    lab.RunFor(15min);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
 TEST(Instances, AStandbyTakesOverFromEither)
 {
     for (const size_t lost : {0, 1}) {
