@@ -367,6 +367,30 @@ void RSVP_RecordObjAgingLog(uint32_t kind, uint32_t currentVersion, uint32_t obj
     log->objectVersion = objectVersion;
 }
 
+static constexpr size_t kDescriptionSize = 256;
+
+void RSVP_RecordAgedPsb(const char *name, const RSVP_S2L_LEAF_KEY_S &key, const RSVP_AGED_VERSIONS_S &versions,
+                        const char *reason, RSVP_LOCAL_DATA_S *local)
+{
+    char text[kDescriptionSize];
+    snprintf_truncated_s(text, sizeof(text),
+                         "%s: IngLsrID:0x%x, EgressAddr:0x%x, TunnelID:%u, LspID:%u, TunnelExtId:0x%x, GmplsFlag:%u, "
+                         "SessionCType:%u, SubGrId:%u, SubGrOrId:0x%x;",
+                         name, key.sender, key.destination, key.tunnelId, key.lspId, key.tunnelExtId, key.flags,
+                         key.cType, key.subLsp.subGroupId, key.subLsp.subGroupOrigId);
+    RSVP_RecordObjAgingLog(RSVP_AGED_PSB, versions.current, versions.ofObject, text, reason, local);
+}
+
+void RSVP_RecordAgedBypass(const RSVP_SESSION_KEY_S &key, const RSVP_AGED_VERSIONS_S &versions, const char *reason,
+                           RSVP_LOCAL_DATA_S *local)
+{
+    char text[kDescriptionSize];
+    snprintf_truncated_s(text, sizeof(text),
+                         "BypassTunnel: TunnelExtId:0x%x, EgressAddr:0x%x, TunnelId:%u, GmplsFlag:%u, SessionCType:%u;",
+                         key.tunnelExtId, key.destination, key.tunnelId, key.flags, key.cType);
+    RSVP_RecordObjAgingLog(RSVP_AGED_BYPASS, versions.current, versions.ofObject, text, reason, local);
+}
+
 uint32_t RSVP_ProcObjAgingLogTimer(void *param, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({param, local}))

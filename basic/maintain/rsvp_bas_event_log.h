@@ -65,6 +65,15 @@ enum : uint32_t { // kinds of objects that age after a backup or a smoothing
 // 'data' and 'reason' may be null.
 void RSVP_RecordObjAgingLog(uint32_t kind, uint32_t currentVersion, uint32_t objectVersion, const char *data,
                             const char *reason, RSVP_LOCAL_DATA_S *local);
+// The same with the description of an LSP, which 'name' begins, or of a bypass tunnel.
+struct RSVP_AGED_VERSIONS_S {
+    uint32_t current;
+    uint32_t ofObject;
+};
+void RSVP_RecordAgedPsb(const char *name, const RSVP_S2L_LEAF_KEY_S &key, const RSVP_AGED_VERSIONS_S &versions,
+                        const char *reason, RSVP_LOCAL_DATA_S *local);
+void RSVP_RecordAgedBypass(const RSVP_SESSION_KEY_S &key, const RSVP_AGED_VERSIONS_S &versions, const char *reason,
+                           RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcObjAgingLogTimer(void *param, RSVP_LOCAL_DATA_S *local);
 extern const char *const g_apcRsvpSmoothObjName[];
 

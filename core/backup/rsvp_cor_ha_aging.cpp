@@ -75,10 +75,11 @@ static uint32_t EndSlice(uint32_t ret, const char *kind, const uint32_t &count, 
     return ret;
 }
 
-static void Record(uint32_t kind, uint16_t version, const char *text, RSVP_LOCAL_DATA_S *local)
+static RSVP_AGED_VERSIONS_S Versions(uint16_t ofObject, const RSVP_LOCAL_DATA_S *local)
 {
-    RSVP_RecordObjAgingLog(kind, local->backup.BatchUpdateVer, version, text, "verification", local);
+    return {local->backup.BatchUpdateVer, ofObject};
 }
+static constexpr const char *kReason = "verification";
 
 // Neighbours
 
@@ -116,7 +117,7 @@ static void AgeNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
     Count(AGED_NBR, local->backup.NsrNbrAgingCount, local);
     char text[kTextSize];
     std::snprintf(text, sizeof(text), "Nbr: LocalAddr:0x%x, NbrAddr:0x%x;", nbr->key.localAddr, nbr->key.nbrAddr);
-    Record(RSVP_AGED_NBR, nbr->BatchUpdateVer, text, local);
+    RSVP_RecordObjAgingLog(RSVP_AGED_NBR, local->backup.BatchUpdateVer, nbr->BatchUpdateVer, text, kReason, local);
     RSVP_DeleteNbr(&nbr, local);
 }
 
@@ -150,13 +151,7 @@ uint32_t RSVP_ProcAgingPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         return kLooked;
     Count(AGED_LSP, local->backup.NsrLspAgingCount, local);
     const RSVP_S2L_LEAF_KEY_S key = psb->leafKey;
-    char text[kTextSize];
-    std::snprintf(text, sizeof(text),
-                  "NsrLspPsb: IngLsrID:0x%x, EgressAddr:0x%x, TunnelID:%u, LspID:%u, TunnelExtId:0x%x, GmplsFlag:%u, "
-                  "SessionCType:%u, SubGrId:%u, SubGrOrId:0x%x;",
-                  key.sender, key.destination, key.tunnelId, key.lspId, key.tunnelExtId, key.flags, key.cType,
-                  key.subLsp.subGroupId, key.subLsp.subGroupOrigId);
-    Record(RSVP_AGED_PSB, psb->backupVer, text, local);
+    RSVP_RecordAgedPsb("NsrLspPsb", key, Versions(psb->backupVer, local), kReason, local);
     RSVP_HA_DelP2PLsp(&key, local);
     return kDeleted;
 }
@@ -183,12 +178,7 @@ void RSVP_ProcAgingBypass(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local
     if (!IsDue(bypass->backupVer, bypass->agingMark, local))
         return;
     Count(AGED_BYPASS, local->backup.NsrBypassTnlAgingCount, local);
-    const RSVP_SESSION_KEY_S &key = bypass->key;
-    char text[kTextSize];
-    std::snprintf(text, sizeof(text),
-                  "BypassTunnel: TunnelExtId:0x%x, EgressAddr:0x%x, TunnelId:%u, GmplsFlag:%u, SessionCType:%u;",
-                  key.tunnelExtId, key.destination, key.tunnelId, key.flags, key.cType);
-    Record(RSVP_AGED_BYPASS, bypass->backupVer, text, local);
+    RSVP_RecordAgedBypass(bypass->key, Versions(bypass->backupVer, local), kReason, local);
     RSVP_HA_DeleteBypass(bypass, local);
 }
 

@@ -3,8 +3,6 @@
 // decides.
 #include "core/smooth/rsvp_cor_ha_smooth_tem_aging.h"
 
-#include <cstdio>
-
 #include "basic/bypass/rsvp_bas_bypass.h"
 #include "basic/bypass/rsvp_bas_frr.h"
 #include "basic/bypass/rsvp_bas_frr_trace.h"
@@ -39,12 +37,14 @@ enum : uint32_t { // steps of the job
     kAgeLsps = 0,
     kAgeBypasses = 1,
 };
-static constexpr size_t kRecordTextSize = 256;
 
-static void RecordAging(uint32_t kind, uint16_t version, const char *text, RSVP_LOCAL_DATA_S *local)
+static RSVP_AGED_VERSIONS_S Versions(uint16_t ofObject, const RSVP_LOCAL_DATA_S *local)
 {
-    const RSVP_SMOOTH_RUN_S &run = local->smooth.temPassive;
-    RSVP_RecordObjAgingLog(kind, run.version, version, text, RSVP_SmoothReason(run.state), local);
+    return {local->smooth.temPassive.version, ofObject};
+}
+static const char *Reason(const RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_SmoothReason(local->smooth.temPassive.state);
 }
 
 // LSPs
@@ -53,14 +53,7 @@ static void RecordAgedPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_CountUp(local->smooth.temAgedTotal);
     RSVP_CountUp(local->smooth.temAgedCount);
-    const RSVP_S2L_LEAF_KEY_S &key = psb->leafKey;
-    char text[kRecordTextSize];
-    std::snprintf(text, sizeof(text),
-                  "BkgdLspPsb: IngLsrID:0x%x, EgressAddr:0x%x, TunnelID:%u, LspID:%u, TunnelExtId:0x%x, GmplsFlag:%u, "
-                  "SessionCType:%u, SubGrId:%u, SubGrOrId:0x%x;",
-                  key.sender, key.destination, key.tunnelId, key.lspId, key.tunnelExtId, key.flags, key.cType,
-                  key.subLsp.subGroupId, key.subLsp.subGroupOrigId);
-    RecordAging(RSVP_AGED_PSB, psb->temSmoothVer, text, local);
+    RSVP_RecordAgedPsb("BkgdLspPsb", psb->leafKey, Versions(psb->temSmoothVer, local), Reason(local), local);
 }
 
 void RSVP_ProcessAgingPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
@@ -140,12 +133,7 @@ static uint32_t ReleaseOne(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_BYPASS_PROT_IF_INF
 // RSVP_OK when it is gone; RSVP_BKGD_CONTINUE when the run has done enough before that.
 static uint32_t RemoveBypass(RSVP_BYPASS_TUNNEL_S *bypass, uint32_t *count, RSVP_LOCAL_DATA_S *local)
 {
-    const RSVP_SESSION_KEY_S &key = bypass->key;
-    char text[kRecordTextSize];
-    std::snprintf(text, sizeof(text),
-                  "BypassTunnel: TunnelExtId:0x%x, EgressAddr:0x%x, TunnelId:%u, GmplsFlag:%u, SessionCType:%u;",
-                  key.tunnelExtId, key.destination, key.tunnelId, key.flags, key.cType);
-    RecordAging(RSVP_AGED_BYPASS, bypass->temSmoothVer, text, local);
+    RSVP_RecordAgedBypass(bypass->key, Versions(bypass->temSmoothVer, local), Reason(local), local);
     RSVP_RemoveBypassFromProtIfList(bypass, local);
 
     while (RSVP_BYPASS_PROT_IF_INFO_S *protIf = RSVP_TreeFirst(bypass->protIfTree)) {
