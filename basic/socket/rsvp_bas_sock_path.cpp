@@ -381,6 +381,8 @@ uint32_t RSVP_ProcDelayDelSockPathTimer(void *param, RSVP_LOCAL_DATA_S *local)
     }
     path->delayDelTimer = 0;
 
+    if (RSVP_IsSlave(local)) // it was master when the timer began: now the other copy tells what goes
+        return RSVP_OK;
     if (socket->ipAddr == local->LsrId && RSVP_TreeFind(local->hello.nodeIdNbrTree, key.destAddr))
         return RSVP_OK;
     if (const RSVP_NBR_S *nbr = FindUser(socket, key.destAddr, 0, local))

@@ -198,7 +198,8 @@ std::string DifferencesOfCopies(LabRouter &router)
     std::string faults;
     std::istringstream lines(router.standby ? CompareCopies(router) : "");
     for (std::string line; std::getline(lines, line);)
-        faults += Line(router, "standby: " + line);
+        if (!line.starts_with("welcome")) // the white list: it is renewed and aged after each takeover
+            faults += Line(router, "standby: " + line);
     return faults;
 }
 
