@@ -6,7 +6,6 @@
 #include "include/rsvp_type_key.h"
 #include "include/rsvp_type_object.h"
 #include "platform/avl.h"
-#include "platform/calendar.h"
 
 enum : uint8_t { // type
     RSVP_CACHE_PATH_SEND = 1,
@@ -67,7 +66,8 @@ struct RSVP_CACHE_S {
     uint8_t isMarked;   // path send: 1 when the Path is sent for a restarting neighbour
     uint8_t ipTtl;      // with which the message came or is sent
     uint8_t sendTtl;
-    uint32_t nbrAddr; // these two name the neighbour
+    uint8_t nextUpdate; // place in updateTimes that is written next
+    uint32_t nbrAddr;   // these two name the neighbour
     uint32_t localAddr;
     uint32_t inIfIndex;   // receive caches
     uint32_t outIfIndex;  // send caches
@@ -100,9 +100,8 @@ struct RSVP_CACHE_S {
 
     // Statistics
     RSVP_CACHE_COUNT_S count;
-    Systime createTime;
-    Systime updateTimes[6]; // of the last packets, a ring
-    uint32_t nextUpdate;    // place written next
+    uint64_t createTime;     // ms since 1970, as are the next
+    uint64_t updateTimes[6]; // of the last packets, a ring
 };
 
 // One S2L destination of a resv-receive or P2MP path-send cache.

@@ -124,6 +124,18 @@ void ZIB_Second2GMT(uint32_t sec, Systime *out)
     Fill(out, sys_time<milliseconds>(seconds{sec}));
 }
 
+uint64_t QOD_MsSince1970()
+{
+    return static_cast<uint64_t>(SinceEpoch().count()) / 1000;
+}
+
+void QOD_Ms2GMT(uint64_t ms, Systime *out)
+{
+    *out = {};
+    if (ms != 0)
+        Fill(out, sys_time<milliseconds>(milliseconds{ms}));
+}
+
 uint32_t QOD_SystimeSecSince1970(const Systime *time)
 {
     uint64_t ms = 0;

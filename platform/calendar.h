@@ -25,6 +25,8 @@ uint32_t QOD_SystimeMilliseconds(const Systime *time); // within the second
 void ZIB_GMT_SystimeGet(Systime *out);
 void QOD_SystimeGet(Systime *out);
 void ZIB_Second2GMT(uint32_t sec, Systime *out);
+uint64_t QOD_MsSince1970();                 // for records that are stamped often and shown seldom
+void QOD_Ms2GMT(uint64_t ms, Systime *out); // no date for 0
 uint32_t QOD_SystimeSecSince1970(const Systime *time);
 uint32_t QOD_SystimeMsSince1970(const Systime *time, uint32_t *high, uint32_t *low); // 10000 for no date
 uint32_t QOD_SystimeRelSecCal(const Systime *from, const Systime *to);               // 0 when 'to' is earlier

@@ -24,6 +24,7 @@ constexpr uint32_t kRepeatsToReport = 23; // after about ten minutes
 constexpr uint32_t kPutOffMs = 5000;
 constexpr uint32_t kPutOffs = 3;
 constexpr uint32_t kBuildLaterMs = 100;
+constexpr uint32_t kBuildSoonMs = 10;
 constexpr uint32_t kRetryMs = 1000; // a refused message, or missing memory
 
 constexpr uint32_t kNoBuffer = 0xFFFFFFFF; // a result of its own beside those of the pack callback
@@ -293,10 +294,15 @@ static void BuildAgain(Entry *entry, uint32_t answer)
 {
     entry->hasNumber = entry->isReserved;
     entry->putOffs = 0;
-    if (answer == MMGR_BUILD_LATER)
-        Park(entry, kBuildLaterMs);
-    else
+    if (answer == MMGR_BUILD_AGAIN)
         Move(entry, Place::Queued);
+    else
+        Park(entry, answer == MMGR_BUILD_SOON ? kBuildSoonMs : kBuildLaterMs);
+}
+
+static bool HasMoreToBuild(uint32_t answer)
+{
+    return answer == MMGR_BUILD_AGAIN || answer == MMGR_BUILD_LATER || answer == MMGR_BUILD_SOON;
 }
 
 static void HandleRefusal(MmgrInst *inst, Entry *entry, uint32_t result)
@@ -310,7 +316,7 @@ static void HandleRefusal(MmgrInst *inst, Entry *entry, uint32_t result)
         uint32_t answer = AskResend(inst, entry, &intervalMs);
         if (entry->place == Place::Withdrawn)
             return;
-        if (answer == MMGR_BUILD_AGAIN || answer == MMGR_BUILD_LATER) { // a phase ended without writing anything
+        if (HasMoreToBuild(answer)) { // a phase ended without writing anything
             BuildAgain(entry, answer);
             return;
         }
@@ -416,7 +422,7 @@ static void Settle(MmgrInst *inst, Entry *entry)
         Count(inst->figures.sentForAnswer);
         SetAnswerable(entry, true);
         AwaitAnswer(entry, intervalMs != 0 ? intervalMs : kAnswerMs);
-    } else if (answer == MMGR_BUILD_AGAIN || answer == MMGR_BUILD_LATER) {
+    } else if (HasMoreToBuild(answer)) {
         BuildAgain(entry, answer);
     } else {
         Release(entry);

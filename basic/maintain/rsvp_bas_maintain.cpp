@@ -158,8 +158,8 @@ void RSVP_RecordCacheUpdateTime(RSVP_CACHE_S *cache)
     constexpr uint32_t kSlots = std::extent_v<decltype(cache->updateTimes)>;
     if (RSVP_AnyNull({cache}))
         return;
-    ZIB_GMT_SystimeGet(&cache->updateTimes[cache->nextUpdate]);
-    cache->nextUpdate = (cache->nextUpdate + 1) % kSlots;
+    cache->updateTimes[cache->nextUpdate] = QOD_MsSince1970();
+    cache->nextUpdate = static_cast<uint8_t>((cache->nextUpdate + 1) % kSlots);
 }
 
 void RSVP_RecordCacheLastRecord(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)

@@ -32,7 +32,7 @@ struct RSVP_CACHE_LAST_RECORD_S {
     uint8_t type;     // RSVP_CACHE_
     uint32_t ifIndex; // by which its messages came or left
     Systime releaseTime;
-    Systime updateTimes[6]; // the cache's ring as it stood
+    uint64_t updateTimes[6]; // the cache's ring as it stood
 };
 void RSVP_RecordCacheLastRecord(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 void RSVP_FreeCacheLastRecord(RSVP_LOCAL_DATA_S *local);

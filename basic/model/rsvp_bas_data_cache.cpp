@@ -121,7 +121,7 @@ uint32_t RSVP_CacheInit(const RSVP_CACHE_S *tmpl, RSVP_CACHE_S *cache, RSVP_LOCA
         cache->refreshMs = FirstRefreshMs(local);
     if (uint32_t *counter = CacheCounter(cache, local))
         RSVP_CountUp(*counter);
-    ZIB_GMT_SystimeGet(&cache->createTime);
+    cache->createTime = QOD_MsSince1970();
     return RSVP_OK;
 }
 

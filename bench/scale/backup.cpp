@@ -1,13 +1,15 @@
 // What the standby copy costs a router with N LSPs: its first batch, verifications of all that it holds, and ten
 // minutes in which it takes nothing while every LSP changes ten times. Then the same for the leaves of one large tree.
+//
+// As in "hold", batch and verifications are measured in two equal runs, and each dispatch counts with its shorter time.
 #include "basic/model/rsvp_bas_data_walk.h"
 #include "bench/scale/meter.h"
 #include "bench/scale/modes.h"
 #include "bench/scale/transit.h"
+#include "bench/scale/tree.h"
 #include "core/backup/rsvp_cor_ha_bbackup_fsm.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "include/rsvp_local.h"
-#include "lab/configure.h"
 #include "platform/host.h"
 #include "platform/sim/memory.h"
 
@@ -18,6 +20,16 @@ namespace
 struct Traffic { // from the master to the standby
     double messages;
     double bytes;
+};
+
+struct Phase {
+    std::string name;
+    Traffic traffic;
+    Loop::Time taken;
+    Nanoseconds sent; // processor time of the master
+    Nanoseconds applied;
+    DispatchMeter::Dispatches ofMaster;
+    DispatchMeter::Dispatches ofStandby;
 };
 
 class BackupMeter
@@ -37,28 +49,21 @@ class BackupMeter
     }
     ~BackupMeter() { transit.lab.world.loop.Tap(nullptr); }
 
-    // Until the standby has its copy, and has aged what was not in it.
-    void Measure(const std::string &name, const std::function<void()> &begin)
+    Phase Measure(const std::string &name, const std::function<void()> &work)
     {
         traffic = {};
         DispatchMeter sending(master);
         DispatchMeter applying(standby);
         const Loop::Time start = transit.lab.world.loop.Now();
         Nanoseconds applied{};
-        const Nanoseconds sent = sending.Of([&] {
-            applied = applying.Of([&] {
-                begin();
-                transit.lab.RunUntil([this] { return master.Local()->backup.nsrState == RSVP_NSR_PROTECT; }, 10h);
-            });
-        });
-        const Loop::Time taken = transit.lab.world.loop.Now() - start;
-        PrintFigure((name + "_messages").c_str(), traffic.messages);
-        PrintFigure((name + "_megabytes").c_str(), traffic.bytes / 1e6, 1);
-        PrintFigure((name + "_master_ms").c_str(), sent / 1ms);
-        PrintFigure((name + "_standby_ms").c_str(), applied / 1ms);
-        PrintFigure((name + "_seconds").c_str(), std::chrono::duration<double>(taken).count(), 1);
-        PrintFigure((name + "_longest_dispatch_us_of_the_master").c_str(), Longest(sending.TakeLong()) / 1us);
-        PrintFigure((name + "_longest_dispatch_us_of_the_standby").c_str(), Longest(applying.TakeLong()) / 1us);
+        const Nanoseconds sent = sending.Of([&] { applied = applying.Of(work); });
+        return {name,
+                traffic,
+                transit.lab.world.loop.Now() - start,
+                sent,
+                applied,
+                sending.TakeLong(),
+                applying.TakeLong()};
     }
 
   private:
@@ -68,23 +73,60 @@ class BackupMeter
     Traffic traffic{};
 };
 
+void Print(const Phase &phase)
+{
+    const auto print = [&](const char *what, double value, int decimals = 0) {
+        PrintFigure((phase.name + what).c_str(), value, decimals);
+    };
+    print("_messages", phase.traffic.messages);
+    print("_megabytes", phase.traffic.bytes / 1e6, 1);
+    print("_master_ms", phase.sent / 1ms);
+    print("_standby_ms", phase.applied / 1ms);
+    print("_seconds", std::chrono::duration<double>(phase.taken).count(), 1);
+}
+
 void Verify(Component &master)
 {
     const Component::Scope scope(master);
     RSVP_HA_RunNsrFsm(RSVP_NSR_EV_VERIFY, master.Local());
 }
 
-// After a verification the standby looks at all that it holds. Ten of them must not cost it memory.
-void MeasureAging(Transit &transit)
+uint32_t CountMissing(const Transit &transit)
+{
+    return static_cast<uint32_t>(transit.shuffled.size()) - transit.router.standby->Local()->model.totalPsbCount;
+}
+
+// A batch and a verification; after each the standby looks at all that it holds.
+std::vector<Phase> MeasureBatches(Transit &transit)
+{
+    Component &master = transit.router.Master();
+    const auto finish = [&] {
+        transit.lab.RunUntil([&] { return master.Local()->backup.nsrState == RSVP_NSR_PROTECT; }, 10h);
+    };
+    const auto age = [&] { transit.RunFor(60s); };
+    BackupMeter meter(transit);
+    std::vector<Phase> phases;
+    phases.push_back(meter.Measure("batch", [&] {
+        transit.router.sim.supervisor.RestartSlave(master.Pid());
+        transit.lab.RunUntil([&] { return master.Local()->backup.nsrState == RSVP_NSR_BATCH; }, 10s);
+        finish();
+    }));
+    phases.push_back(meter.Measure("aging_after_batch", age));
+    phases.push_back(meter.Measure("verification", [&] {
+        Verify(master);
+        finish();
+    }));
+    phases.push_back(meter.Measure("aging", age));
+    return phases;
+}
+
+// Ten verifications must not cost the standby memory.
+void MeasureGrowth(Transit &transit)
 {
     constexpr int kVerifications = 10;
-    Component &standby = *transit.router.standby;
+    const Component &standby = *transit.router.standby;
     const auto before = static_cast<double>(AllocatedBytes(standby.Cid()));
-    DispatchMeter aging(standby);
-    const Nanoseconds aged = aging.Of([&] { transit.RunFor(60s); });
-    PrintFigure("aging_ms", aged / 1ms);
-    PrintFigure("aging_longest_dispatch_us", Longest(aging.TakeLong()) / 1us);
-    for (int i = 1; i < kVerifications; i++) {
+    for (int i = 0; i < kVerifications; i++) {
         Verify(transit.router.Master());
         transit.lab.RunUntil([&] { return standby.Local()->peers.HaCommState == RSVP_HA_COMM_STALE; }, 10h);
         transit.RunFor(60s);
@@ -92,48 +134,6 @@ void MeasureAging(Transit &transit)
     const auto after = static_cast<double>(AllocatedBytes(standby.Cid()));
     PrintFigure("standby_bytes_per_lsp", before / static_cast<double>(transit.shuffled.size()));
     PrintFigure("standby_growth_bytes_after_ten_verifications", after - before);
-}
-
-// One tree that passes the router to so many leaves.
-uint32_t MeasureTree(uint32_t leafCount)
-{
-    constexpr uint32_t kPerRequest = 50;
-    Lab lab("A-B-C", {.hasStandby = true, .isRecorded = false});
-    EnableTrees(lab);
-    for (uint32_t i = 0; i < leafCount; i++)
-        lab["C"].sim.node.Find(2)->addresses.push_back({0x14000001 + i, 32});
-    lab.world.network.Changed();
-    lab.RunFor(10s);
-    lab["A"].tem.onFailure = TunnelManager::OnFailure::Retry;
-    const Lsp tree = lab["A"].tem.CreateTree({}, {{"C"}});
-    std::vector<LeafSpec> leaves;
-    for (uint32_t i = 1; i < leafCount; i++) {
-        leaves.push_back({AddressText(0x14000001 + i)});
-        if (leaves.size() < kPerRequest && i + 1 < leafCount)
-            continue;
-        lab["A"].tem.Graft(tree, std::exchange(leaves, {}));
-        lab.RunFor(1s);
-    }
-    lab.RunFor(60s);
-
-    LabRouter &router = lab["B"];
-    Component &standby = *router.standby;
-    DispatchMeter applying(standby);
-    const Nanoseconds first = applying.Of([&] {
-        router.sim.supervisor.RestartSlave(router.first.Pid());
-        lab.Settle();
-    });
-    const Nanoseconds repeated = applying.Of([&] {
-        Verify(router.Master());
-        lab.RunUntil([&] { return standby.Local()->peers.HaCommState == RSVP_HA_COMM_STALE; }, 10h);
-        lab.RunFor(60s);
-    });
-    const auto held = static_cast<uint32_t>(router.lsc.LeafCount(tree));
-    PrintFigure("tree_leaves", held);
-    PrintFigure("tree_us_per_leaf", first / 1us / held, 1);
-    PrintFigure("tree_us_per_leaf_again", repeated / 1us / held, 1);
-    PrintFigure("tree_longest_dispatch_us_of_the_standby", Longest(applying.TakeLong()) / 1us);
-    return held - standby.Local()->model.totalPsbCount;
 }
 
 // Half of the LSPs are torn down and set up again in each round, the others change.
@@ -163,32 +163,67 @@ void MeasureSlowStandby(Transit &transit)
     transit.router.standby->SetMessageLimit(Component::kNoLimit);
     transit.RunFor(60s);
 }
-} // namespace
 
-static uint32_t MeasureLsps(uint32_t lspCount)
+// Two labs at a time would share their identifiers.
+uint32_t MeasureLsps(uint32_t lspCount)
 {
+    uint32_t missing = 0;
+    std::vector<Phase> first;
+    {
+        Transit transit(lspCount);
+        transit.SetUp(transit.shuffled);
+        first = MeasureBatches(transit);
+        std::ranges::for_each(first, Print);
+        MeasureGrowth(transit);
+        missing = CountMissing(transit);
+        MeasureSlowStandby(transit);
+        missing = std::max(missing, CountMissing(transit));
+    }
     Transit transit(lspCount);
     transit.SetUp(transit.shuffled);
-    Component &master = transit.router.Master();
-    const auto countHeld = [&] { return transit.router.standby->Local()->model.totalPsbCount; };
-    {
-        BackupMeter meter(transit);
-        meter.Measure("batch", [&] {
-            transit.router.sim.supervisor.RestartSlave(master.Pid());
-            transit.lab.RunUntil([&] { return master.Local()->backup.nsrState == RSVP_NSR_BATCH; }, 10s);
-        });
-        transit.RunFor(60s);
-        meter.Measure("verification", [&] { Verify(master); });
+    const std::vector<Phase> second = MeasureBatches(transit);
+    for (size_t i = 0; i < first.size(); i++) {
+        const auto print = [&](const char *whose, DispatchMeter::Dispatches Phase::*dispatches) {
+            const DispatchMeter::Dispatches both = ShorterOfBoth(first[i].*dispatches, second[i].*dispatches);
+            PrintFigure((first[i].name + "_longest_dispatch_us_of_the_" + whose).c_str(), Longest(both) / 1us);
+            PrintHistogram(both);
+        };
+        print("master", &Phase::ofMaster);
+        print("standby", &Phase::ofStandby);
     }
-    MeasureAging(transit);
-    const uint32_t missing = lspCount - countHeld();
-    MeasureSlowStandby(transit);
-    return std::max(missing, lspCount - countHeld());
+    return missing;
 }
+
+uint32_t MeasureTree(uint32_t leafCount)
+{
+    TreeNetwork network(leafCount);
+    Lab &lab = network.lab;
+    LabRouter &router = lab["B"];
+    Component &standby = *router.standby;
+    DispatchMeter applying(standby);
+    const Nanoseconds first = applying.Of([&] {
+        router.sim.supervisor.RestartSlave(router.first.Pid());
+        lab.Settle();
+    });
+    const Nanoseconds repeated = applying.Of([&] {
+        Verify(router.Master());
+        lab.RunUntil([&] { return standby.Local()->peers.HaCommState == RSVP_HA_COMM_STALE; }, 10h);
+        lab.RunFor(60s);
+    });
+    const auto held = static_cast<uint32_t>(router.lsc.LeafCount(network.tree));
+    PrintFigure("tree_leaves", held);
+    PrintFigure("tree_us_per_leaf", first / 1us / held, 1);
+    PrintFigure("tree_us_per_leaf_again", repeated / 1us / held, 1);
+    const DispatchMeter::Dispatches dispatches = applying.TakeLong();
+    PrintFigure("tree_longest_dispatch_us_of_the_standby", Longest(dispatches) / 1us);
+    PrintHistogram(dispatches);
+    return leafCount + 1 - standby.Local()->model.totalPsbCount;
+}
+} // namespace
 
 uint32_t MeasureBackup(uint32_t lspCount)
 {
     hasStandby = true;
-    const uint32_t lost = MeasureLsps(lspCount); // two labs at a time would share their identifiers
+    const uint32_t lost = MeasureLsps(lspCount);
     return lost + MeasureTree(std::min(lspCount, 10'000u));
 }

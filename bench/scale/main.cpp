@@ -6,6 +6,7 @@
 //     rsvp_scale events N    the longest dispatch after each event that strikes a router with N LSPs
 //     rsvp_scale takeover N  what the neighbours notice when the standby takes over N LSPs
 //     rsvp_scale backup N    what a first batch, a verification, and a standby that takes nothing cost with N LSPs
+//     rsvp_scale verify N    what an hour changes in which N LSPs are verified every minute, while some come and go
 //     rsvp_scale displays N  the longest dispatch of each display, with N LSPs of which some come and go
 //     rsvp_scale badday N    each display in batches of one record, while a link dies and bad packets come
 //     rsvp_scale debug N     debug output for one LSP while all N come and go
@@ -34,7 +35,7 @@ static constexpr struct {
     {"switch", MeasureSwitch, kMostTunnels},    {"events", MeasureEvents, kMostLabels},
     {"takeover", MeasureTakeover, kMostLabels}, {"backup", MeasureBackup, kMostLabels},
     {"displays", MeasureDisplays, kMostLabels}, {"badday", MeasureBadDay, kMostLabels},
-    {"debug", MeasureDebug, kMostLabels},
+    {"debug", MeasureDebug, kMostLabels},       {"verify", MeasureVerify, kMostLabels},
 };
 bool hasStandby = false;
 

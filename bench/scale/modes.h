@@ -14,6 +14,7 @@ uint32_t MeasureBackup(uint32_t lspCount);
 uint32_t MeasureDisplays(uint32_t lspCount);
 uint32_t MeasureBadDay(uint32_t lspCount);
 uint32_t MeasureDebug(uint32_t lspCount);
+uint32_t MeasureVerify(uint32_t lspCount);
 
 extern bool hasStandby; // the measured router has a protected one
 

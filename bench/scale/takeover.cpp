@@ -1,6 +1,8 @@
 // Whether the neighbours of a transit router notice that its standby has taken over. The master's board is lost while N
 // LSPs are up, with neighbours that speak summary refresh and with ones that don't, on a quiet processor and on a busy
-// one; one packet in a thousand is lost.
+// one; one packet in a thousand is lost. Very many LSPs need summary refresh, and links that lose nothing.
+//
+// As in "hold", the first of these is measured in two equal runs, and each dispatch counts with its shorter time.
 #include "bench/scale/meter.h"
 #include "bench/scale/modes.h"
 #include "bench/scale/transit.h"
@@ -24,9 +26,22 @@ static void Load(Component &instance, uint32_t level)
     ZIB_JOB_SetCpuOverloadState(instance.Local()->frame.jobLib, level);
 }
 
-static uint32_t TakeOver(uint32_t lspCount, bool srefresh, uint32_t load)
+struct Conditions {
+    bool srefresh;
+    uint32_t load;
+    double loss; // of packets
+};
+
+struct Run {
+    uint32_t lost;
+    DispatchMeter::Dispatches dispatches; // of the new master, until all are refreshed
+};
+
+static Run TakeOver(uint32_t lspCount, const Conditions &conditions)
 {
-    Transit transit(lspCount, {.hasStandby = true, .srefresh = srefresh});
+    PrintFigure("summary_refresh", conditions.srefresh);
+    PrintFigure("load_level", conditions.load);
+    Transit transit(lspCount, {.hasStandby = true, .srefresh = conditions.srefresh});
     Supervisor &supervisor = transit.router.sim.supervisor;
     const uint32_t pid = transit.router.first.Pid();
     transit.SetUp(transit.shuffled);
@@ -36,19 +51,18 @@ static uint32_t TakeOver(uint32_t lspCount, bool srefresh, uint32_t load)
 
     DispatchMeter meter(*transit.router.standby);
     meter.NameHandlers();
-    transit.LosePackets(0.001);
+    transit.LosePackets(conditions.loss);
     transit.ExpectNewMaster();
     supervisor.FailMaster(pid);
     transit.lab.RunFor(100ms);
-    Load(transit.router.Master(), load);
+    Load(transit.router.Master(), conditions.load);
     const Nanoseconds spent = meter.Of([&] { transit.RunFor(60s); });
     PrintFigure("processor_seconds_of_the_first_minute", spent / 1s, 1);
     PrintFigure("unrefreshed_after_a_minute", transit.CountUnrefreshed());
     PrintFigure("seconds_until_all_are_refreshed",
                 60 + SecondsUntil(transit, [&] { return transit.CountUnrefreshed() == 0; }));
     const DispatchMeter::Dispatches dispatches = meter.TakeLong();
-    PrintFigure("longest_dispatch_us", Longest(dispatches) / 1us);
-    PrintHistogram(dispatches);
+    PrintFigure("longest_dispatch_us_with_accidents", Longest(dispatches) / 1us);
 
     supervisor.RestartSlave(pid);
     PrintFigure("seconds_until_the_new_standby_is_protected",
@@ -56,18 +70,21 @@ static uint32_t TakeOver(uint32_t lspCount, bool srefresh, uint32_t load)
     transit.RunFor(900s); // the clean-up is over
     PrintFigure("errors", transit.errors);
     PrintFigure("up_after", transit.CountUp());
-    return lspCount - transit.CountUp();
+    return {lspCount - transit.CountUp(), dispatches};
 }
 
 uint32_t MeasureTakeover(uint32_t lspCount)
 {
-    uint32_t lost = 0;
-    for (const bool srefresh : {true, false}) {
-        for (const uint32_t load : {0u, 4u}) {
-            PrintFigure("summary_refresh", srefresh);
-            PrintFigure("load_level", load);
-            lost += TakeOver(lspCount, srefresh, load);
-        }
-    }
+    constexpr uint32_t kMany = 300'000;
+    const double loss = lspCount > kMany ? 0 : 0.001;
+    const Run first = TakeOver(lspCount, {.srefresh = true, .loss = loss});
+    const Run second = TakeOver(lspCount, {.srefresh = true, .loss = loss});
+    const DispatchMeter::Dispatches both = ShorterOfBoth(first.dispatches, second.dispatches);
+    PrintFigure("longest_dispatch_us", Longest(both) / 1us);
+    PrintHistogram(both);
+    uint32_t lost = first.lost + second.lost;
+    if (lspCount <= kMany)
+        for (const Conditions &other : {Conditions{true, 4, loss}, {false, 0, loss}, {false, 4, loss}})
+            lost += TakeOver(lspCount, other).lost;
     return lost;
 }

@@ -132,7 +132,7 @@ void Transit::SendPaced(Numbers numbers, const char *what, const std::function<H
 void Transit::SetUp(Numbers numbers)
 {
     SendPaced(numbers, "setting up", [this](uint32_t number) {
-        known[number] = {.isWanted = true};
+        known[number] = {.wantedAt = Now(), .isWanted = true};
         return PathOf(number, Acknowledge::kPlease);
     });
 }
@@ -276,6 +276,8 @@ void Transit::TakeState(uint32_t neighbour, const Received &message)
         lsp.label = message.label;
     else if (state.heardAt == 0)
         Send(neighbour, ResvOf(message.number).Packet());
+    constexpr uint32_t kNewSeconds = 20; // a router may repeat what is new
+    repeats += state.heardAt != 0 && Now() - lsp.wantedAt > kNewSeconds;
     Refresh(lsp, state);
     state.id = Received::IdIn(message.messageId);
     if (state.id >= numberById.size())
@@ -286,8 +288,8 @@ void Transit::TakeState(uint32_t neighbour, const Received &message)
 // An error or a tear.
 void Transit::TakeFailure(const Received &message)
 {
-    errors++;
     Known &lsp = known.at(message.number);
+    errors += lsp.isWanted;
     lsp.isLost |= lsp.isWanted;
     if (message.type == RSVP_MSG_PATHTEAR)
         lsp.path = {};

@@ -37,7 +37,8 @@ class Transit
     // A master that has taken over: from now on the neighbours repeat in full what it does not know.
     void ExpectNewMaster() { newMasterAt = Now(); }
     uint32_t CountUnrefreshed() const; // Paths and Resvs that no neighbour has heard of since
-    uint32_t errors = 0;               // errors and tears that the neighbours got
+    uint32_t errors = 0;               // errors and tears that the neighbours got for LSPs that they want
+    uint32_t repeats = 0;              // states in full that they had known for a while
     // Hellos that were due at a neighbour and did not come, and answers that did not reach the router.
     uint32_t CountLostHellos() const;
 
@@ -63,6 +64,7 @@ class Transit
         State path; // downstream
         State resv; // upstream
         uint32_t label;
+        uint32_t wantedAt; // seconds of uptime
         bool isWanted;
         bool isLost; // it was refused, torn down or not refreshed while it was wanted
     };

@@ -338,7 +338,7 @@ uint32_t RSVP_HA_EncHaiBatchUpdataMsg(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_
 
 // Its life
 
-static constexpr uint32_t kMessageSize = 60000; // about 80 LSPs, which the standby applies in one go
+static constexpr uint32_t kMessageSize = 16000; // about 25 LSPs, which the standby applies in one go
 
 uint32_t RSVP_HA_StartBatchBackup(RSVP_LOCAL_DATA_S *local)
 {
@@ -376,5 +376,5 @@ uint32_t RSVP_HA_GoOnWithBatch(RSVP_HA_BATCH_CTX_S *batch, RSVP_LOCAL_DATA_S *lo
     if (batch->hasMore == 0)
         return RSVP_CALLBACK_NO;
     batch->hasMore = 0;
-    return local->backup.isVerifying == 1 ? MMGR_BUILD_LATER : MMGR_BUILD_AGAIN;
+    return local->backup.isVerifying == 1 ? MMGR_BUILD_SOON : MMGR_BUILD_AGAIN;
 }

@@ -374,7 +374,7 @@ struct WL_SLICE_S {
     uint32_t deleted;
     uint32_t visited;
 
-    bool IsOver() const { return deleted == 50 || visited >= 4096; }
+    bool IsOver() const { return deleted == 50 || visited >= 1000; }
 };
 
 // The sessions of a source are in no order. When the one to go on with has gone meanwhile, the walk begins anew with

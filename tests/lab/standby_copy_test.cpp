@@ -36,6 +36,7 @@ struct StandbyCopy : testing::Test {
         lab->Settle();
         EXPECT_EQ(CompareCopies(*lab), "") << when << ", with a new standby";
     }
+    void ExpectEqualAfterChurn(uint32_t lspCount, uint16_t moving);
     void TearDown() override
     {
         for (const auto &router : lab->Routers())
@@ -103,14 +104,15 @@ TEST_F(StandbyCopy, WhoseIdentifiersChangeHands)
     });
 }
 
-TEST_F(StandbyCopy, AfterChurnDuringAVerification)
+// In each state of a verification some LSPs go, and as many come and take over their identifiers.
+void StandbyCopy::ExpectEqualAfterChurn(uint32_t lspCount, uint16_t moving)
 {
     Start("A-B-C-D B-E-C");
     EnableTrees(*lab);
     Configure(At("B"), CspfConfig{});
     At("B").tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
-    std::vector<Lsp> lsps = At("A").tem.CreateMany(Protected({.to = "D", .via = "B-C"}), 150);
-    uint16_t tunnel = 1000;
+    std::vector<Lsp> lsps = At("A").tem.CreateMany(Protected({.to = "D", .via = "B-C"}), lspCount);
+    auto tunnel = static_cast<uint16_t>(lspCount + 1000);
     for (const uint32_t state : {RSVP_NSR_REQ_VERIFY, RSVP_NSR_WAIT_BEGIN_ACK, RSVP_NSR_BATCH, RSVP_NSR_WAIT_END_ACK}) {
         SCOPED_TRACE(state);
         lab->RunFor(5s);
@@ -120,15 +122,28 @@ TEST_F(StandbyCopy, AfterChurnDuringAVerification)
             RSVP_HA_RunNsrFsm(RSVP_NSR_EV_VERIFY, local);
         }
         ASSERT_TRUE(lab->RunUntil([=] { return local->backup.nsrState == state; }, 10s));
-        for (int i = 0; i < 30; i++) {
+        for (int i = 0; i < moving; i++) {
             At("A").tem.Delete(lsps.back());
             lsps.pop_back();
         }
-        At("A").tem.CreateMany(Protected({.to = "D", .via = "B-C", .tunnel = tunnel}), 30);
-        At("A").tem.CreateTree({.tunnel = static_cast<uint16_t>(tunnel + 50)}, {{"C", "B"}, {"D", "B-C"}});
-        tunnel += 100;
-        ExpectEqual("after the churn", 10s);
+        At("A").tem.CreateMany(Protected({.to = "D", .via = "B-C", .tunnel = tunnel}), moving);
+        At("A").tem.CreateTree({.tunnel = static_cast<uint16_t>(tunnel + moving)}, {{"C", "B"}, {"D", "B-C"}});
+        tunnel = static_cast<uint16_t>(tunnel + 2 * moving);
+        ExpectEqual("after the churn", 10s + lspCount * 1ms);
+        const Component::Scope scope(*At("B").standby);
+        EXPECT_EQ(CheckModel(At("B").standby->Local()), ""); // each identifier is taken once
     }
+}
+
+TEST_F(StandbyCopy, AfterChurnDuringAVerification)
+{
+    ExpectEqualAfterChurn(150, 30);
+}
+
+using ThoroughStandbyCopy = StandbyCopy;
+TEST_F(ThoroughStandbyCopy, AfterAThousandOfTenThousandHaveChanged)
+{
+    ExpectEqualAfterChurn(10'000, 1000);
 }
 
 TEST_F(StandbyCopy, OfTrees)

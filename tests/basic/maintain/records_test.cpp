@@ -454,7 +454,7 @@ TEST_F(RecordsTest, CachesLeaveTheirLastTimesBehind)
     EXPECT_EQ(RSVP_ListSize(list), 1024u);
     EXPECT_EQ(std::tuple(newest->tunnelId, newest->lspId, newest->ifIndex), std::tuple(5, 1025, 2u));
     EXPECT_EQ(std::tuple(RSVP_ListLast(list)->lspId, RSVP_ListLast(list)->ifIndex), std::tuple(2, 1u));
-    EXPECT_EQ(QOD_SystimeRelSecCal(&newest->updateTimes[1], &newest->updateTimes[0]), 5u); // the seventh took slot 0
+    EXPECT_EQ(newest->updateTimes[0] - newest->updateTimes[1], 5000u); // the seventh took slot 0
 }
 
 // Counters
