@@ -420,7 +420,7 @@ void LabelController::Update(const Tlv &request)
 void LabelController::AddLeaf(Table::value_type &entry, uint8_t role, uint32_t leaf)
 {
     Leaves &known = leaves[entry.first.lsp];
-    (role == kEgress ? known.own : known.beyond).insert(leaf);
+    (role == kEgress ? known.own : known.beyond)[leaf] = batches[Partner()];
     entry.second.isEgress = !known.own.empty();
 }
 
@@ -461,9 +461,27 @@ void LabelController::EndBatch()
 {
     for (auto entry = table.begin(); entry != table.end();) {
         const CrossConnect &xc = entry->second;
-        entry = xc.owner != Partner() || xc.batch == batches[Partner()] ? std::next(entry) : Erase(entry);
+        if (xc.owner == Partner() && xc.batch != batches[Partner()]) {
+            entry = Erase(entry);
+            continue;
+        }
+        if (xc.owner == Partner())
+            ForgetOldLeaves(*entry);
+        entry++;
     }
     smoothing.erase(Partner());
+}
+
+// A leaf that joins during the batch keeps its cross-connect, but not the leaves that have gone.
+void LabelController::ForgetOldLeaves(Table::value_type &entry)
+{
+    const auto known = leaves.find(entry.first.lsp);
+    if (known == leaves.end())
+        return;
+    const auto isOld = [now = batches[Partner()]](const auto &leaf) { return leaf.second != now; };
+    std::erase_if(known->second.own, isOld);
+    std::erase_if(known->second.beyond, isOld);
+    entry.second.isEgress = !known->second.own.empty();
 }
 
 void LabelController::Forget(uint32_t instance)

@@ -99,9 +99,9 @@ class LabelController : public StandIn
     std::string Dump() const;       // a line for each cross-connect
 
   private:
-    struct Leaves {
-        std::set<uint32_t> own;
-        std::set<uint32_t> beyond;
+    struct Leaves { // each with the batch that stood when it was named last
+        std::map<uint32_t, uint32_t> own;
+        std::map<uint32_t, uint32_t> beyond;
     };
 
     void Serve(const Bytes &request) override;
@@ -120,6 +120,7 @@ class LabelController : public StandIn
     void Restate(const Tlv &request);
     void FollowTrace(const Tlv &trace);
     void EndBatch();
+    void ForgetOldLeaves(Table::value_type &entry);
 
     uint32_t NewLabel();
     uint32_t SetIn(Table::value_type &entry, const Tlv &segment); // returns its label
