@@ -446,6 +446,7 @@ static void EmptyLooseRecords(RSVP_LOCAL_DATA_S *local)
         RSVP_StopTimer(&reorder->timer, local);
         DMS_MsgFree(reorder->request);
         CMF_FreeMsg(reorder->response);
+        RSVP_Free(&reorder->display, local);
         RSVP_FreeRroInfo(&reorder->result);
     });
 }

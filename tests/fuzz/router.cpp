@@ -86,8 +86,8 @@ static void Judge(const std::string &complaints)
 }
 
 // Bringing the routers up and down takes longer than a script. So they stay for the next ones, whatever setting those
-// name, until an LSP has come down or they have had enough. What they have been played is one long script: it stays in
-// the folder RSVP_FUZZ_PLAYED when the process dies.
+// name, until an LSP cannot be had back or they have had enough. What they have been played is one long script: it
+// stays in the folder RSVP_FUZZ_PLAYED when the process dies.
 namespace
 {
 class Season
@@ -98,19 +98,25 @@ class Season
     void Play(Script script)
     {
         constexpr size_t kEnough = 500;
+        if (stage && !stage->IsIntact())
+            Play(std::vector{kRenewal});
         if (stage && (!stage->IsIntact() || stepCount > kEnough))
             End();
         if (!stage)
             Begin(script.setting);
         if (isForNeighbours)
             std::erase_if(script.steps, [](const ScriptStep &step) { return step.IsNonsense(); });
-        stepCount += script.steps.size();
-        const Bytes bytes = WriteScript(script);
-        Note(ByteView(bytes).subspan(1));
-        Judge(stage->Play(script.steps));
+        Play(script.steps);
     }
 
   private:
+    void Play(const std::vector<ScriptStep> &steps)
+    {
+        stepCount += steps.size();
+        const Bytes bytes = WriteScript({0, steps});
+        Note(ByteView(bytes).subspan(1));
+        Judge(stage->Play(steps));
+    }
     void Begin(uint8_t setting)
     {
         isForNeighbours = !isForNeighbours; // after the nonsense of a peer no assertion counts

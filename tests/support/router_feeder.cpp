@@ -141,6 +141,9 @@ struct TriedRouter {
 
     explicit TriedRouter(const Setting &wanted);
     void BringUp();
+    void CreateLsps(); // those that are not up
+    void Renew();
+    void DelayPeers(Loop::Time each);
     void Play(const ScriptStep &step);
     void SendPacket(size_t neighbour, uint8_t flags, Bytes packet);
     void Sign(size_t neighbour, bool isForged, Bytes &message) const;
@@ -204,7 +207,7 @@ constexpr void (*kEvents[])(TriedRouter &) = {
     [](TriedRouter &s) { s.c.lsc.Preempt(s.transit); },
     [](TriedRouter &s) { s.c.lsc.Preempt(s.ingress); },
     [](TriedRouter &s) { s.a.lsc.RefuseNext(LabelController::kConnect, 10); s.a.tem.Create({.to = "C", .via = "B", .tunnel = 15}); },
-    [](TriedRouter &s) { s.b.lsc.Delay(500ms); s.b.cspf.Delay(500ms); s.b.rm.Delay(500ms); },
+    [](TriedRouter &s) { s.DelayPeers(500ms); },
     [](TriedRouter &s) { s.b.rm.Withdraw(s.transit.destination); },
     [](TriedRouter &s) { s.lab.Between("A", "B").Down(); },
     [](TriedRouter &s) { s.lab.Between("B", "C").Down(); },
@@ -243,9 +246,12 @@ constexpr void (*kEvents[])(TriedRouter &) = {
     [](TriedRouter &s) { if (s.setting.diagnosis) s.LoseRefreshes("A"); },
     [](TriedRouter &s) { if (s.setting.diagnosis) s.LoseRefreshes("C"); },
     [](TriedRouter &s) { if (s.setting.diagnosis) s.LoseExchange(); },
+    [](TriedRouter &s) { s.Renew(); }, // kRenewal: the last one
 };
 // clang-format on
 } // namespace
+
+const ScriptStep kRenewal{ScriptStep::kEvent, std::size(kEvents) - 1};
 
 TriedRouter::TriedRouter(const Setting &wanted) : setting(wanted)
 {
@@ -298,24 +304,50 @@ TriedRouter::TriedRouter(const Setting &wanted) : setting(wanted)
         b.first.Local()->frame.debugSwitch = UINT32_MAX;
 }
 
+void TriedRouter::CreateLsps()
+{
+    constexpr uint8_t kFlags = LspSpec::kSharedExplicit | LspSpec::kLabelRecording;
+    if (!a.tem.IsUp(transit))
+        transit = a.tem.Create(
+            Protected({.to = "C", .via = "B", .tunnel = 1, .kbits = 100, .flags = kFlags | LspSpec::kSoftPreemption}));
+    if (!b.tem.IsUp(ingress))
+        ingress = b.tem.Create(Protected({.to = "C", .tunnel = 2, .flags = kFlags}));
+    if (!a.tem.IsUp(egress))
+        egress = a.tem.Create({.to = "B", .tunnel = 3, .flags = 0});
+    if (setting.trees && !a.tem.IsUp(tree))
+        tree = a.tem.CreateTree(Protected({.tunnel = 5}), {{"B"}, {"C", "B"}});
+}
+
+void TriedRouter::DelayPeers(Loop::Time each)
+{
+    b.lsc.Delay(each);
+    b.cspf.Delay(each);
+    b.rm.Delay(each);
+}
+
+// As far as that can be had without beginning anew.
+void TriedRouter::Renew()
+{
+    for (const char *end : kNeighbours)
+        lab.Between(end, "B").Loss(0).Up();
+    DelayPeers(0s);
+    lab.RunFor(1s);
+    CreateLsps();
+    lab.RunFor(2s);
+}
+
 // Until then a scenario may listen to what is sent.
 void TriedRouter::BringUp()
 {
     for (size_t peer = 0; peer < peers.size(); peer++)
         peers[peer]->OnSend([this, peer](Bytes &message) { ReplaceAnswer(peer, message); });
 
-    constexpr uint8_t kFlags = LspSpec::kSharedExplicit | LspSpec::kLabelRecording;
     a.tem.bypasses.Create({.to = "B", .via = "D", .protects = "B"});
     if (!setting.cspf)
         b.tem.bypasses.Create({.to = "C", .via = "D", .protects = "C", .tunnel = 101});
-    transit = a.tem.Create(
-        Protected({.to = "C", .via = "B", .tunnel = 1, .kbits = 100, .flags = kFlags | LspSpec::kSoftPreemption}));
-    ingress = b.tem.Create(Protected({.to = "C", .tunnel = 2, .flags = kFlags}));
-    egress = a.tem.Create({.to = "B", .tunnel = 3, .flags = 0});
+    CreateLsps();
     if (setting.cspf)
         a.tem.Create(Protected({.to = "C", .via = "B", .tunnel = 4}, FastReroute{.methods = FastReroute::kOneToOne}));
-    if (setting.trees)
-        tree = a.tem.CreateTree(Protected({.tunnel = 5}), {{"B"}, {"C", "B"}});
     if (setting.gmpls) {
         a.tem.Create({.to = "C", .via = "B", .tunnel = 6, .kbits = 8000, .gmpls = GmplsSpec{}});
         b.tem.Create({.to = "C", .tunnel = 7, .kbits = 8000, .gmpls = GmplsSpec{.asksForNotify = true}});
@@ -642,6 +674,7 @@ std::string ScriptStage::End()
     const Listening listening;
     const auto usualInspect = std::exchange(Lab::inspect, areOthersSane ? Lab::inspect : nullptr);
     constexpr size_t kMostAtRest = 20'000; // messages; two that answer each other for ever send more
+    tried->DelayPeers(0s);                 // or they would be behind at the end
     tried->messageCount = 0;
     tried->lab.RunFor(2s);
     if (tried->messageCount > kMostAtRest)
@@ -742,6 +775,8 @@ std::vector<Script> Recorder::Record()
     for (uint8_t setting = 0; setting < kScriptSettings; setting++) {
         BringUp(setting);
         for (uint8_t event = 0; event < std::size(kEvents); event++) {
+            if (!tried->IsIntact())
+                tried->Renew();
             if (!tried->IsIntact())
                 BringUp(setting);
             tried->Play({ScriptStep::kEvent, event});

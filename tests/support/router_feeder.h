@@ -37,6 +37,8 @@ struct ScriptStep {
     Bytes bytes = {};
 };
 
+extern const ScriptStep kRenewal; // brings back the links, and the LSPs that are not up
+
 struct Script {
     uint8_t setting; // how the routers are configured; modulo kScriptSettings
     std::vector<ScriptStep> steps;
