@@ -222,6 +222,8 @@ static void StayBound(RSVP_PSB_S *psb, uint32_t *isBindIdReleased, RSVP_LOCAL_DA
     RSVP_PSB_S *same = nullptr;
     RSVP_PSB_S *other = nullptr;
     RSVP_GetBindedPsb(psb, &same, &other, local);
+    if (same && RSVP_IsSlave(local)) // the master has chosen already
+        other = nullptr;
     if (other) {
         RSVP_TRACE(RSVP_DBG_FRR,
                    "Other BindId PSB'key is: IngressAddr: 0x%x, EgressAddr: 0x%x, TunnelID: %u, LspID: %u,outifAddr: "

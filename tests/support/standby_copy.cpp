@@ -19,6 +19,7 @@
 #include "basic/model/rsvp_bas_data_walk.h"
 #include "basic/socket/rsvp_bas_socket.h"
 #include "core/backup/rsvp_cor_ha_apply.h"
+#include "core/detour/rsvp_cor_detour_main.h"
 #include "core/detour/rsvp_cor_detour_path.h"
 #include "core/detour/rsvp_cor_detour_resv.h"
 #include "core/path/rsvp_cor_path_obj.h"
@@ -334,6 +335,8 @@ std::string CompareCopies(LabRouter &router)
             Component::Scope scope(standby);
             copy = RSVP_GetPsbByLeafKey(&psb->leafKey, standby.Local());
         }
+        if (RSVP_HasMainHalf(psb) && !RSVP_IsFullyConnected(psb))
+            continue; // only its detours are up: the standby hears of the LSP itself when that is
         const std::string name = NameOf(psb);
         if (!copy) {
             text += name + " is missing\n";
