@@ -21,7 +21,7 @@ void ExpectSameInAnyBatch(LabRouter &router, std::span<const DisplayCase> rows)
                     << batch << " records and " << elements << " elements a batch";
                 limits.elementsPerBatch = usual;
             }
-        router.sim.config.LimitResponses(4500);
+        router.sim.config.LimitResponses(5100);
         EXPECT_EQ(Ask(router, row.display, row.conditions), whole) << "a few records fit";
         router.sim.config.LimitResponses(SIZE_MAX);
     }
