@@ -10,8 +10,7 @@
 
 using namespace std::chrono_literals;
 
-static constexpr Loop::Time kBetween[] = {0ms, 1ms, 30ms, 300ms, 3s, 12s, 40s, 200s};
-static constexpr Loop::Time kRefresh = 30s;
+static constexpr Loop::Time kBetween[PairOfFailures::kDelays] = {0ms, 1ms, 30ms, 300ms, 3s, 12s, 40s, 200s};
 static constexpr Loop::Time kBlink = 100ms; // for so long a packet may be lost at any time
 static constexpr Loop::Time kSettling = 1s; // after which it shows what an event has ended
 static constexpr uint16_t kTunnel = 1, kOtherTunnel = 2, kFirstBypass = 100;
@@ -81,9 +80,10 @@ static std::string NameOfLink(const Link &link)
     return link.Ends()[0]->node->name + "-" + link.Ends()[1]->node->name;
 }
 
-PairOfFailures::PairOfFailures(size_t network, size_t pair, std::FILE *out, Loop::Time debugAt)
+PairOfFailures::PairOfFailures(size_t network, size_t pair, std::chrono::seconds refreshPeriod, std::FILE *out,
+                               Loop::Time debugAt)
     : map(kMaps[network / std::size(kProtections)]), protection(kProtections[network % std::size(kProtections)]),
-      number(pair), story(lab, out), lab(map.links)
+      number(pair), refresh(refreshPeriod), story(lab, out), lab(map.links)
 {
     for (const Event &event : kEvents) {
         const size_t targets = event.target == EachLink      ? lab.world.network.Links().size()
@@ -114,7 +114,7 @@ std::string PairOfFailures::NetworkName(size_t network)
 
 size_t PairOfFailures::PairCount() const
 {
-    return choices.size() * choices.size() * std::size(kBetween);
+    return choices.size() * choices.size() * kDelays;
 }
 
 std::string PairOfFailures::NameOf(const Choice &choice)
@@ -136,13 +136,13 @@ static std::string RoutersOn(const std::string &trace)
 
 std::string PairOfFailures::Run()
 {
-    const Choice first = choices[number / std::size(kBetween) / choices.size()];
-    const Choice second = choices[number / std::size(kBetween) % choices.size()];
-    const Loop::Time between = kBetween[number % std::size(kBetween)];
+    const Choice first = choices[number / kDelays / choices.size()];
+    const Choice second = choices[number / kDelays % choices.size()];
+    const Loop::Time between = std::min<Loop::Time>(kBetween[number % kDelays], 7 * refresh);
     Configure();
     route = RouteOver(map.via);
     Signal();
-    lab.RunFor(60s);
+    lab.RunFor(2 * refresh);
     const std::string wayBefore = RoutersOn(trace), protectionBefore = lab["A"].tem.RecordedProtection(lsp);
     if (packet != Packet::Delivered || protectionBefore.empty())
         Fault("nothing to protect: " + trace);
@@ -151,9 +151,9 @@ std::string PairOfFailures::Run()
     Make(first);
     lab.RunFor(between);
     Make(second);
-    lab.RunFor(200s);
+    lab.RunFor(7 * refresh);
     Mend();
-    faults += FaultsAfterQuietSpell(lab, kRefresh, [this] { MoveRepaired(); });
+    faults += FaultsAfterQuietSpell(lab, refresh, [this] { MoveRepaired(); });
     Judge();
     CheckRecord();
     if (const std::string now = lab["A"].tem.RecordedProtection(lsp);
@@ -183,6 +183,7 @@ void PairOfFailures::Configure()
     ConfigureAll(lab, GlobalConfig{.hello = protection.hasHello,
                                    .srefresh = protection.isReliable,
                                    .reliable = protection.isReliable,
+                                   .refreshSeconds = static_cast<uint16_t>(refresh.count()),
                                    .bfd = protection.hasBfd,
                                    .detour = protection.backup == Protection::Detour});
     ConfigureLinks(lab, InterfaceConfig{.hello = protection.hasHello});

@@ -15,12 +15,15 @@
 class PairOfFailures
 {
   public:
+    static constexpr size_t kDelays = 8; // between two events: the pairs with the same events follow each other
     static size_t NetworkCount();
     static std::string NetworkName(size_t network);
     // How many pairs a network has.
-    static size_t Count(size_t network) { return PairOfFailures(network, 0).PairCount(); }
+    static size_t Count(size_t network) { return PairOfFailures(network, 0, {}).PairCount(); }
 
-    PairOfFailures(size_t network, size_t pair, std::FILE *story = nullptr, Loop::Time debugAt = {});
+    // The longest times, such as that between the events, follow the refresh period.
+    PairOfFailures(size_t network, size_t pair, std::chrono::seconds refresh, std::FILE *story = nullptr,
+                   Loop::Time debugAt = {});
 
     std::string Run(); // what was wrong, after the pair's name; empty: nothing
 
@@ -85,6 +88,7 @@ class PairOfFailures
     const Map &map;
     const Protection &protection;
     const size_t number;
+    const std::chrono::seconds refresh;
     std::vector<Choice> choices;
     std::set<const void *> down; // links and routers
     std::set<const void *> silent;
