@@ -152,7 +152,7 @@ uint32_t RSVP_DecodeLspAttributesClass(RSVP_DECODE_CTX_S *ctx, RSVP_LIST_S<RSVP_
         !RSVP_IsPresent(ctx, RSVP_HAS_LSP_ATTRIBUTES))
         return RSVP_DecodeLspAttributesObj(body, head, &sender->lspAttributes, unknownList, &sender->mask, local);
     RSVP_TRACE(RSVP_DBG_ERROR, "Tlv type not correct or duplicate tlv.");
-    return RSVP_DecodeUnknownObj(body, head, unknownList, ctx, local);
+    return RSVP_DecodeFurtherLspAttributes(body, head, unknownList, ctx, local);
 }
 
 uint32_t RSVP_DecodeRRClass(RSVP_DECODE_CTX_S *ctx, RSVP_LIST_S<RSVP_FLOW_DESC_NODE_S> *flowList, RSVP_OBJ_HEAD_S head,

@@ -140,6 +140,23 @@ uint32_t RSVP_DecodeLspAttributesObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, 
     return RSVP_ERR;
 }
 
+uint32_t RSVP_DecodeFurtherLspAttributes(const uint8_t *body, RSVP_OBJ_HEAD_S head,
+                                         RSVP_SLIST_S<RSVP_UNKNOWN_OBJ_S> *unknownList, RSVP_DECODE_CTX_S *ctx,
+                                         RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({body, unknownList, ctx, local}))
+        return RSVP_ERR;
+    if (head.cType == 1) {
+        RSVP_LSP_ATTR_INFO_S attributes{};
+        RSVP_OBJECT_SET_S mask{};
+        const uint32_t ret = RSVP_DecodeLspAttributesObj(body, head, &attributes, unknownList, &mask, local);
+        RSVP_Free(&attributes.body, local);
+        if (ret != RSVP_OK)
+            return ret;
+    }
+    return RSVP_DecodeUnknownObj(body, head, unknownList, ctx, local);
+}
+
 uint32_t RSVP_CopyLspAttributeToFilterSpecNode(const RSVP_LSP_ATTR_INFO_S *attributes,
                                                RSVP_LIST_S<RSVP_FLOW_DESC_NODE_S> *flowList, RSVP_LOCAL_DATA_S *local)
 {

@@ -18,6 +18,10 @@ uint32_t RSVP_DecodeLabelObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_LAB
 uint32_t RSVP_DecodeLspAttributesObj(const uint8_t *body, RSVP_OBJ_HEAD_S head, RSVP_LSP_ATTR_INFO_S *attributes,
                                      const RSVP_SLIST_S<RSVP_UNKNOWN_OBJ_S> *unknownList, RSVP_OBJECT_SET_S *mask,
                                      RSVP_LOCAL_DATA_S *local);
+// One that does not count: it is kept as an unknown object, and sent on, unless it would be refused there.
+uint32_t RSVP_DecodeFurtherLspAttributes(const uint8_t *body, RSVP_OBJ_HEAD_S head,
+                                         RSVP_SLIST_S<RSVP_UNKNOWN_OBJ_S> *unknownList, RSVP_DECODE_CTX_S *ctx,
+                                         RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ParseAttributeFlag(RSVP_LSP_ATTR_INFO_S *attributes, uint32_t bodyLength, RSVP_LOCAL_DATA_S *local);
 // Gives every sender a copy of the message's own attributes.
 uint32_t RSVP_CopyLspAttributeToFilterSpecNode(const RSVP_LSP_ATTR_INFO_S *attributes,

@@ -26,7 +26,7 @@ static uint32_t DecodeAttributes(RSVP_OBJECT_S object, RESV_DECODE_S *resv, RSVP
     RSVP_SLIST_S<RSVP_UNKNOWN_OBJ_S> *unknownList = &resv->msg->unknownList;
     if (object.head.cType == 1 && !RSVP_IsPresent(ctx, RSVP_HAS_LSP_ATTRIBUTES))
         return RSVP_DecodeLspAttributesObj(object.body, object.head, &resv->attributes, unknownList, &ctx->mask, local);
-    return RSVP_DecodeUnknownObj(object.body, object.head, unknownList, ctx, local);
+    return RSVP_DecodeFurtherLspAttributes(object.body, object.head, unknownList, ctx, local);
 }
 
 static uint32_t PassUnexpected(RSVP_OBJECT_S, RESV_DECODE_S *, RSVP_DECODE_CTX_S *, RSVP_LOCAL_DATA_S *local)

@@ -101,6 +101,8 @@ static uint32_t EncodeSenderDetails(const RSVP_COMM_MSG_S *msg, const RSVP_FILTE
     const RSVP_S2L_FLOW_NODE_S *first = RSVP_ListFirst(filter.s2lList);
     if (!first)
         return RSVP_ASSERT("a recorded route, and nobody that it belongs to");
+    if (!first->rro) // it belongs to another sender
+        return RSVP_OK;
     uint32_t result = RSVP_EncRRObjProc(first->rro, next(), length, local);
     if (result != RSVP_OK)
         return RSVP_FAIL("Encode RRO obj of LSP(src addr = 0x%x, lsp id = %d) failed(ErrCode = %d).\r\n",

@@ -115,6 +115,7 @@ TEST_F(DecodeResvTest, AttributesOfTheMessageAndOfASender)
         {"no TLV", "0008c501 00000000", "ObjLen is not correct."},
         {"TLV without a value", "000cc501 00010004 00000005", "sub obj len is not correct."},
         {"TLV past the end", "000cc501 0001000c 00000005", "sub len exceed the total length."},
+        {"a second one without flags", kAttributes + "000cc501 00020008 00000005", "sub len exceed the total length."},
     };
     for (const auto &row : refused) {
         SCOPED_TRACE(row.name);
