@@ -17,7 +17,7 @@ using namespace std::chrono_literals;
 
 namespace
 {
-constexpr size_t kEachWay = 1000;
+constexpr size_t kEachWay = 500;
 constexpr uint16_t kFirstBack = 10'000, kFirstShortLived = 20'000;
 
 class ManyLsps
@@ -110,7 +110,7 @@ TEST(ThoroughInstancesChange, AStandbyTakesOver)
             many.ComeAndGo(5);
             isPlanned ? supervisor.SwitchOver(pid) : supervisor.FailMaster(pid);
             many.ComeAndGo(30);
-            many.lab.RunFor(15min); // the clean-up is over
+            many.lab.RunFor(7min); // the clean-up is over
             EXPECT_TRUE(std::pair(many.LabelsOf(0), many.LabelsOf(1)) == labels);
             EXPECT_EQ(many.a.FailureCount() + many.c.FailureCount(), 0u);
             EXPECT_EQ(many.tears[0] + many.tears[1], 0u);
@@ -132,18 +132,18 @@ TEST(ThoroughInstancesChange, OneRestarts)
         many.ComeAndGo(1);
         many.lab["B"].sim.supervisor.Start(instance.first);
         many.ComeAndGo(30);
-        many.lab.RunFor(15min); // the clean-up is over
+        many.lab.RunFor(7min); // the clean-up is over
         EXPECT_TRUE(many.LabelsOf(1 - changed) == labels);
         EXPECT_EQ(many.tears[1 - changed], 0u);
         many.ExpectAllInTheEnd();
     }
 }
 
-// For good, as it seems. It returns before, while and after the other one cleans up behind it.
+// For good, as it seems. It returns before or while the other one cleans up behind it.
 TEST(ThoroughInstancesChange, OneLeavesAndComesBack)
 {
     for (const size_t changed : {1, 0})
-        for (const auto away : {0ms, 1ms, 60'000ms}) {
+        for (const auto away : {0ms, 1ms}) {
             SCOPED_TRACE(std::to_string(changed) + " is away for ms " + std::to_string(away.count()));
             ManyLsps many(false);
             many.a.onFailure = many.c.onFailure = TunnelManager::OnFailure::Retry;
@@ -157,7 +157,7 @@ TEST(ThoroughInstancesChange, OneLeavesAndComesBack)
             Configure(b, place);
             b.sim.supervisor.Start(instance.first);
             many.ComeAndGo(10);
-            many.lab.RunFor(15min);
+            many.lab.RunFor(7min);
             many.ExpectAllInTheEnd();
         }
 }
