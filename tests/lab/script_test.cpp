@@ -7,7 +7,8 @@
 #include "tests/support/corpus.h"
 #include "tests/support/router_feeder.h"
 
-TEST(Scripts, ThatOnceFoundAFaultDoNoHarm)
+// Those that once found a fault, and one for each channel between the parts of a router.
+TEST(Scripts, ThatAreKeptDoNoHarm)
 {
     for (const auto &[name, bytes] : LoadCorpus("scripts"))
         EXPECT_EQ(PlayScript(ReadScript(bytes)), "") << name;
