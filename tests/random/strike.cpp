@@ -42,7 +42,7 @@ std::string RandomNetwork::StrikeCrowd()
 
     LspWays bystanders = Bystanders();
     Tell("a crowd goes " + Names(way));
-    const size_t count = 200 + Below(800);
+    const size_t count = 1000 + Below(4000);
     ingress.tem.CreateMany(spec, count);
     std::string faults = FaultsOfBystanders(lab, bystanders, 20s);
     if (!faults.empty())
