@@ -2,18 +2,12 @@
 //
 //     RSVP_SEED=17            this seed in place of the usual ones
 //     RSVP_WITHOUT=flap,tree  without these settings and kinds of events and tunnels
-//     RSVP_ALL=1              with those, too, that are left out otherwise because they still find faults
 //     RSVP_STORY=out/story    every event, packet and report goes to this file
 //     RSVP_DEBUG=1234.5       and from this time on, a second of debug output
 #include <gtest/gtest.h>
 
 #include "tests/random/network.h"
 #include "tests/random/settings.h"
-
-static std::string LeftOut()
-{
-    return Setting("RSVP_WITHOUT") + (Setting("RSVP_ALL").empty() ? ",makes,crowd" : "");
-}
 
 static std::vector<uint64_t> Seeds()
 {
@@ -25,7 +19,8 @@ static std::vector<uint64_t> Seeds()
 TEST(SmallRandomNetwork, HealsAndRunsTheSameWayAgain)
 {
     const auto run = [] {
-        RandomNetwork network({.seed = 1, .tunnels = 20, .spells = 1, .events = 30, .without = LeftOut()});
+        RandomNetwork network(
+            {.seed = 1, .tunnels = 20, .spells = 1, .events = 30, .without = Setting("RSVP_WITHOUT")});
         EXPECT_EQ(network.Run(), "");
         return network.Fingerprint();
     };
@@ -39,7 +34,8 @@ class RandomNetworkSeed : public testing::TestWithParam<uint64_t>
 TEST_P(RandomNetworkSeed, HealsAfterEveryRoughSpell)
 {
     const auto story = StoryFile();
-    RandomNetwork network({.seed = GetParam(), .without = LeftOut(), .debugAt = DebugTime(), .story = story.get()});
+    RandomNetwork network(
+        {.seed = GetParam(), .without = Setting("RSVP_WITHOUT"), .debugAt = DebugTime(), .story = story.get()});
     const std::string faults = network.Run();
     EXPECT_TRUE(faults.empty()) << faults;
 }

@@ -42,7 +42,7 @@ std::string RandomNetwork::StrikeCrowd()
 
     LspWays bystanders = Bystanders();
     Tell("a crowd goes " + Names(way));
-    const size_t count = 1000 + Below(4000);
+    const size_t count = 250 << Below(5);
     ingress.tem.CreateMany(spec, count);
     std::string faults = FaultsOfBystanders(lab, bystanders, 20s);
     if (!faults.empty())
@@ -77,12 +77,13 @@ static bool IsKept(uint8_t classNum)
 }
 
 // A message that somebody else has sent, as far as it can be guessed, with a few changes. It does not pretend to have
-// come over a bypass, under another router's hop or sender: no key covers that.
+// come over a bypass, under another router's hop or sender, nor round a loop, of which the ingress would hear: no key
+// covers that.
 WirePacket RandomNetwork::AnyAttack()
 {
     static constexpr const char *kOwnHop = "000c0301 0a000c01 00000002";
     WirePacket packet(AnyOf(overheard));
-    packet.Remove(RSVP_CLASS_INTEGRITY).Alert(OneIn(2));
+    packet.Remove(RSVP_CLASS_INTEGRITY).Remove(RSVP_CLASS_RRO).Alert(OneIn(2));
     const LabRouter &victim = lab["B"];
     const auto addressOf = [this](const LabRouter &router) {
         const auto &interface = AnyOf(router.sim.node.interfaces);
