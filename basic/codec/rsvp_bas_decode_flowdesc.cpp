@@ -238,6 +238,16 @@ uint32_t RSVP_DecodeFlowSpecUnkonwnClass(RSVP_DECODE_CTX_S *ctx, RSVP_LIST_S<RSV
                : RSVP_DecodeUnknownObj(body, head, &msg->unknownList, ctx, local);
 }
 
+// It belongs to the message, also behind its senders: sent on in front, it is read there.
+static uint32_t DecodeNotifyRequest(RSVP_DECODE_CTX_S *ctx, RSVP_LIST_S<RSVP_FLOW_DESC_NODE_S> *flowList,
+                                    RSVP_OBJ_HEAD_S head, const uint8_t *body, RSVP_FLOWDESC_DEC_STATE_S *state,
+                                    RSVP_LOCAL_DATA_S *local)
+{
+    return state->msgType == RSVP_MSG_RESV
+               ? RSVP_DecodeGmplsNotifyRequestObj(body, head, &state->msg->resv.notifyNode, ctx, local)
+               : RSVP_DecodeFlowSpecUnkonwnClass(ctx, flowList, head, body, state, local);
+}
+
 // clang-format off
 #define ROW(object, handler) {RSVP_CLASS_##object, RSVP_EACH, 0, handler}
 static constexpr RSVP_OBJ_ROW_S<RSVP_FLOWDESC_HANDLER> kFlowRows[] = {
@@ -251,6 +261,7 @@ static constexpr RSVP_OBJ_ROW_S<RSVP_FLOWDESC_HANDLER> kFlowRows[] = {
     ROW(SRRO,           RSVP_DecodeP2mpSrroClass),
     ROW(ADMIN_STATUS,   RSVP_DecodeGmplsAdminStatusClass),
     ROW(RESV_CONFIRM,   RSVP_DecodeResvConfirmClass),
+    ROW(NOTIFY_REQUEST, DecodeNotifyRequest),
 };
 #undef ROW
 // clang-format on
