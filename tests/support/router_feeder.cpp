@@ -441,9 +441,14 @@ void TriedRouter::Verify()
     }
 }
 
+// Not while an operator waits: the lab would take the answer that is lost with the board for a leak.
 void TriedRouter::LoseMaster(uint32_t pid)
 {
-    if (!b.sim.supervisor.IsProtected(pid))
+    const auto owesAnswer = [](const LabInstance &instance) {
+        const RSVP_LOCAL_DATA_S *master = instance.Master().Local();
+        return master && !RSVP_TreeIsEmpty(master->cspf.rroReorderTree);
+    };
+    if (!b.sim.supervisor.IsProtected(pid) || std::ranges::any_of(b.instances, owesAnswer))
         return;
     b.sim.supervisor.FailMaster(pid, 1s);
     lab.RunFor(5s);
