@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai.h"
+#include "basic/bypass/rsvp_bas_bypass.h"
 #include "basic/capture/rsvp_bas_tracksource.h"
 #include "basic/interface/rsvp_bas_ifslot.h"
 #include "basic/maintain/rsvp_bas_fm.h"
@@ -132,6 +133,19 @@ std::string AgedObjects(const Lab &lab)
     return text;
 }
 
+// The first field of what the diagnostic log tells of each.
+std::string AgedDescriptions(const Lab &lab)
+{
+    std::string text;
+    for (const LogRecord &record : lab.world.log.Records())
+        if (record.kind == LogKind::DIAG && record.id == 0x0906105E) {
+            const auto &description = std::get<std::string>(record.values[4]);
+            const size_t begin = description.find("Data:") + 5;
+            text += description.substr(begin, description.find(',') - begin) + "\n";
+        }
+    return text;
+}
+
 // How the states of both copies have changed since the last call, as the diagnostic log has it.
 std::string TakeStates(Lab &lab)
 {
@@ -178,9 +192,15 @@ TEST(Backup, AVerificationRepeatsTheBatch)
     EXPECT_EQ(AgedObjects(backup.lab), "LSP 2 ");
 }
 
-TEST(Backup, ANeighbourGoesWithTheSecondBatchThatLeavesItOut)
+TEST(Backup, ANeighbourAndABypassGoWithTheSecondBatchThatLeavesThemOut)
 {
     BackupLab backup;
+    const RSVP_SESSION_KEY_S key{.destination = 0x02020202, .tunnelId = 9, .tunnelExtId = 0x01010101};
+    {
+        const Component::Scope scope(*backup.router.standby);
+        RSVP_BYPASS_TUNNEL_S *bypass = nullptr;
+        RSVP_InitBypassTunnel(&key, &bypass, backup.Slave());
+    }
     const Lsp lsp = backup.router.tem.Create({.to = "B"});
     backup.lab.RunFor(1s);
     backup.Verify();
@@ -190,8 +210,12 @@ TEST(Backup, ANeighbourGoesWithTheSecondBatchThatLeavesItOut)
         EXPECT_TRUE(backup.ReachesState(RSVP_NSR_PROTECT));
         backup.lab.RunFor(1s);
         EXPECT_EQ(backup.Slave()->model.NbrCount != 0, isThere);
+        EXPECT_EQ(RSVP_FindBypass(key, backup.Slave()) != nullptr, isThere);
         backup.Verify();
     }
+    backup.lab.RunFor(1s);
+    EXPECT_EQ(AgedDescriptions(backup.lab),
+              "NsrLspPsb: IngLsrID:0x1010101\nBypassTunnel: TunnelExtId:0x1010101\nNbr: LocalAddr:0x0\n");
 }
 
 // The standby goes at the worst moment, for so long that another copy comes in its place.
@@ -324,6 +348,7 @@ TEST(Backup, ANewStandbyGetsEveryObject)
         RSVP_CreateTrkSrcPeer(&peer, 1, 0, master);
         master->intake.refreshInterval = 45000;
         master->lsp.tokenExceed = true;
+        master->lsp.resetByLsrId = 1;
         RSVP_TreeFind(master->interface.addrTree, master->LsrId)->conflictIfIndex = 3;
     }
     const uint32_t sentBefore = master->backup.objectsSent;
@@ -337,6 +362,7 @@ TEST(Backup, ANewStandbyGetsEveryObject)
     EXPECT_TRUE(RSVP_TreeFind(slave->maintain.alarmTree, conflict));
     EXPECT_EQ(slave->intake.refreshInterval, 45000u);
     EXPECT_TRUE(slave->lsp.tokenExceed);
+    EXPECT_EQ(slave->lsp.resetByLsrId, 1u);
     EXPECT_EQ(RSVP_TreeFind(slave->interface.addrTree, slave->LsrId)->conflictIfIndex, 3u);
     EXPECT_EQ(slave->backup.apply.batchTlvs, master->backup.objectsSent - sentBefore);
 }
