@@ -400,7 +400,7 @@ uint32_t RSVP_EncLscFrrXcMsg(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_DATA_S *l
     return EncMsg(msg, RSVP_LSCI_MSG_FRR, RSVP_HA_EncLscFrrXcTLV, local);
 }
 
-// Release, delete and revert: encoded when they are queued
+// Release, delete, revert and unbind: encoded when they are queued
 
 void RSVP_EncLscReleaseMsg(RSVP_WRITER_S &out, const RSVP_LSCI_XC_S &xc, uint16_t xcFlags, RSVP_LOCAL_DATA_S *local)
 {

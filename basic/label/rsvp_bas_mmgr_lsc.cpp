@@ -67,11 +67,12 @@ static uint32_t SendStored(uint32_t op, const RSVP_LSCI_USERDATA_S &entry, uint3
 static uint32_t SendFrr(RSVP_PSB_S *psb, const RSVP_LSCI_USERDATA_S &entry, RSVP_LOCAL_DATA_S *local)
 {
     uint32_t op = RSVP_LscFrrOp(entry.frrRequest);
-    if (entry.frrRequest != RSVP_LSC_FRR_REVERT)
+    // A leaf may go before these leave. They concern its whole branch, and nobody would ask again.
+    if (entry.frrRequest != RSVP_LSC_FRR_REVERT && entry.frrRequest != RSVP_LSC_FRR_UNBIND)
         return Send(op, entry, local);
     if (!psb->frrInfo)
         return RSVP_ERR;
-    auto write = [&](RSVP_WRITER_S &out) { RSVP_EncLscFrrLspXcMsg(out, psb, RSVP_LSC_FRR_REVERT, local); };
+    auto write = [&](RSVP_WRITER_S &out) { RSVP_EncLscFrrLspXcMsg(out, psb, entry.frrRequest, local); };
     return SendStored(op, entry, RSVP_CalcLscReSwitchMsgLen(psb), write, local);
 }
 

@@ -50,7 +50,7 @@ static constexpr RSVP_CHANNEL_OP_S kOps[] = {
     {RSVP_LSC_UPDATE,                    REALTIME,   0,                RSVP_EncLscUpdateMsgFormmgr,         RSVP_EncLscUpdateTlvFormmgr},
     {RSVP_LSC_DELETE_LEAF,               REALTIME,   0,                RSVP_EncLscDeleteMsgFormmgr,         RSVP_EncLsciDeleteMsgTLV},
     {RSVP_LscFrrOp(RSVP_LSC_FRR_BIND),   REALTIME,   0,                RSVP_EncLscFrrXcMsg,                 RSVP_HA_EncLscFrrXcTLV},
-    {RSVP_LscFrrOp(RSVP_LSC_FRR_UNBIND), REALTIME,   0,                RSVP_EncLscFrrXcMsg,                 RSVP_HA_EncLscFrrXcTLV},
+    {RSVP_LscFrrOp(RSVP_LSC_FRR_UNBIND), REALTIME,   0,                RSVP_EncLscReSwitchMsgFormmgr,       RSVP_EncLsciReSwitchMsgTLV},
     {RSVP_LscFrrOp(RSVP_LSC_FRR_SWITCH), REALTIME,   0,                RSVP_EncLscFrrXcMsg,                 RSVP_HA_EncLscFrrXcTLV},
     {RSVP_LscFrrOp(RSVP_LSC_FRR_UPDATE), REALTIME,   0,                RSVP_EncLscFrrXcMsg,                 RSVP_HA_EncLscFrrXcTLV},
     {RSVP_LscFrrOp(RSVP_LSC_FRR_REVERT), REALTIME,   0,                RSVP_EncLscReSwitchMsgFormmgr,       RSVP_EncLsciReSwitchMsgTLV},
