@@ -164,24 +164,15 @@ void MeasureSlowStandby(Transit &transit)
     transit.RunFor(60s);
 }
 
-// Two labs at a time would share their identifiers.
-uint32_t MeasureLsps(uint32_t lspCount)
+std::vector<Phase> MeasureBatchesOnce(uint32_t lspCount)
 {
-    uint32_t missing = 0;
-    std::vector<Phase> first;
-    {
-        Transit transit(lspCount);
-        transit.SetUp(transit.shuffled);
-        first = MeasureBatches(transit);
-        std::ranges::for_each(first, Print);
-        MeasureGrowth(transit);
-        missing = CountMissing(transit);
-        MeasureSlowStandby(transit);
-        missing = std::max(missing, CountMissing(transit));
-    }
     Transit transit(lspCount);
     transit.SetUp(transit.shuffled);
-    const std::vector<Phase> second = MeasureBatches(transit);
+    return MeasureBatches(transit);
+}
+
+void PrintLongest(const std::vector<Phase> &first, const std::vector<Phase> &second)
+{
     for (size_t i = 0; i < first.size(); i++) {
         const auto print = [&](const char *whose, DispatchMeter::Dispatches Phase::*dispatches) {
             const DispatchMeter::Dispatches both = ShorterOfBoth(first[i].*dispatches, second[i].*dispatches);
@@ -191,7 +182,19 @@ uint32_t MeasureLsps(uint32_t lspCount)
         print("master", &Phase::ofMaster);
         print("standby", &Phase::ofStandby);
     }
-    return missing;
+}
+
+uint32_t MeasureLsps(uint32_t lspCount)
+{
+    const std::vector<Phase> first = MeasureBatchesOnce(lspCount); // two labs at a time would share their identifiers
+    std::ranges::for_each(first, Print);
+    Transit transit(lspCount);
+    transit.SetUp(transit.shuffled);
+    PrintLongest(first, MeasureBatches(transit));
+    MeasureGrowth(transit);
+    const uint32_t missing = CountMissing(transit);
+    MeasureSlowStandby(transit);
+    return std::max(missing, CountMissing(transit));
 }
 
 uint32_t MeasureTree(uint32_t leafCount)

@@ -1,5 +1,7 @@
 // What holds a transit router up while it has N LSPs: one event after the other strikes it, and the longest dispatch
-// until it has settled is told for each, with the handlers that took it.
+// until it has settled is told for each, with the handlers that took it. Then one link of eight ends its LSPs, and
+// neither the others nor the Hellos of their neighbours may notice.
+#include <algorithm>
 #include <iterator>
 #include <vector>
 
@@ -62,6 +64,22 @@ std::vector<DispatchMeter::Dispatches> Strike(uint32_t lspCount)
     }
     return dispatches;
 }
+
+uint32_t CountDisturbed(uint32_t lspCount)
+{
+    constexpr uint32_t kLost = 8; // the first neighbour downstream
+    Transit transit(lspCount, {.hello = true});
+    transit.SetUp(transit.shuffled);
+    transit.RunFor(100s);
+    transit.LinkTo(kLost).Down();
+    transit.RunFor(300s);
+    const auto ended = static_cast<uint32_t>(
+        std::ranges::count_if(transit.shuffled, [](uint32_t number) { return DownstreamOf(number) == kLost; }));
+    PrintFigure("LSPs that end with a link", ended);
+    PrintFigure("others that notice", lspCount - ended - transit.CountUp());
+    PrintFigure("Hellos lost meanwhile", transit.CountLostHellos() - std::min(ended, 1u)); // but for that neighbour
+    return lspCount - ended - transit.CountUp();
+}
 } // namespace
 
 uint32_t MeasureEvents(uint32_t lspCount)
@@ -73,5 +91,5 @@ uint32_t MeasureEvents(uint32_t lspCount)
         PrintFigure(kEvents[i].name, Longest(both) / 1us);
         PrintHistogram(both);
     }
-    return 0;
+    return CountDisturbed(lspCount);
 }

@@ -76,15 +76,16 @@ static Run TakeOver(uint32_t lspCount, const Conditions &conditions)
 uint32_t MeasureTakeover(uint32_t lspCount)
 {
     constexpr uint32_t kMany = 300'000;
-    const double loss = lspCount > kMany ? 0 : 0.001;
-    const Run first = TakeOver(lspCount, {.srefresh = true, .loss = loss});
-    const Run second = TakeOver(lspCount, {.srefresh = true, .loss = loss});
+    constexpr double kLoss = 0.001;
+    if (lspCount > kMany)
+        return TakeOver(lspCount, {.srefresh = true}).lost;
+    const Run first = TakeOver(lspCount, {true, 0, kLoss});
+    const Run second = TakeOver(lspCount, {true, 0, kLoss});
     const DispatchMeter::Dispatches both = ShorterOfBoth(first.dispatches, second.dispatches);
     PrintFigure("longest_dispatch_us", Longest(both) / 1us);
     PrintHistogram(both);
     uint32_t lost = first.lost + second.lost;
-    if (lspCount <= kMany)
-        for (const Conditions &other : {Conditions{true, 4, loss}, {false, 0, loss}, {false, 4, loss}})
-            lost += TakeOver(lspCount, other).lost;
+    for (const Conditions &other : {Conditions{true, 4, kLoss}, {false, 0, kLoss}, {false, 4, kLoss}})
+        lost += TakeOver(lspCount, other).lost;
     return lost;
 }
