@@ -211,6 +211,16 @@ static uint32_t LinkOwnHops(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     return RSVP_OK;
 }
 
+// Each cross-connect leads to hops that are there.
+static bool HasNextHops(RSVP_PSB_S *psb)
+{
+    for (const RSVP_DETOUR_XC_S &xc : psb->detourXcTree)
+        for (const RSVP_NBR_KEY_S *key : {&xc.downKey, &xc.toBeDelKey})
+            if (key->nbrAddr != 0 && !RSVP_TreeFind(psb->stDownStreamNbrTree, *key))
+                return false;
+    return !psb->mainXc || psb->mainXc->downKey.nbrAddr == 0 || RSVP_IsInMainXc(RSVP_OwnDetourNode(psb));
+}
+
 uint32_t RSVP_HA_UpdateDetourAndPsbNbrNodeInfo(RSVP_HA_LSP_S *lsp, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({lsp, psb, local}))
@@ -233,7 +243,7 @@ uint32_t RSVP_HA_UpdateDetourAndPsbNbrNodeInfo(RSVP_HA_LSP_S *lsp, RSVP_PSB_S *p
             RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_HA: Failed to update psb nbr node failed!");
             return ret;
         }
-    return RSVP_OK;
+    return HasNextHops(psb) ? RSVP_OK : RSVP_FAIL("RSVP_HA: Failed to update detour xc failed!");
 }
 
 static bool HasHopOfLsp(const RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, RSVP_NBR_KEY_S> &side)

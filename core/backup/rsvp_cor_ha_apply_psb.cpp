@@ -114,18 +114,20 @@ void RSVP_HA_DropBinding(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     RSVP_ErasePlrInfo(psb, true, local);
 }
 
-static bool IsWhole(const RSVP_FRR_INFO_S &binding, uint32_t bindingId)
+static bool HasWholeBinding(const RSVP_PSB_S *psb, uint32_t bindingId)
 {
+    const RSVP_FRR_INFO_S &binding = *psb->frrInfo;
     const auto *route = binding.route;
-    return AVL3_IsLinked(&binding.boundNode) && bindingId != 0 && binding.mergePointLabel != RSVP_NONE && route &&
-           route->count != 0 && route->entries[0].address == binding.mergePoint;
+    return AVL3_IsLinked(&binding.boundNode) && bindingId != 0 && psb->RROFlag != 0 &&
+           binding.mergePointLabel != RSVP_NONE && route && route->count != 0 &&
+           route->entries[0].address == binding.mergePoint;
 }
 
 // The new master selects a bypass in its place. What is on its bypass has no other way.
 static uint32_t DropHalfBinding(RSVP_PSB_S *psb, uint32_t *bindingId, RSVP_LOCAL_DATA_S *local)
 {
     const bool hasNone = !RSVP_IsBound(psb) && *bindingId == 0;
-    if (IsWhole(*psb->frrInfo, *bindingId) || (hasNone && RSVP_IsOneToOneProtected(psb)))
+    if (HasWholeBinding(psb, *bindingId) || (hasNone && RSVP_IsOneToOneProtected(psb)))
         return RSVP_OK;
     if (RSVP_IsBypassInUse(psb))
         return RSVP_FAIL("LSP is on a bypass tunnel that is not there");

@@ -84,8 +84,13 @@ struct HandMessage {
 inline std::string ObjectHex(const Bytes &packet, uint8_t classNum)
 {
     std::string text;
-    for (size_t at = packet[0] % 16 * 4 + 8; at < packet.size() && text.empty(); at += LoadBe16(&packet[at]))
-        for (size_t word = 4; packet[at + 2] == classNum && word < LoadBe16(&packet[at]); word += 4)
+    for (size_t at = packet[0] % 16 * 4 + 8; at + 4 <= packet.size() && text.empty();) {
+        const size_t length = LoadBe16(&packet[at]);
+        if (length < 4 || length % 4 != 0 || length > packet.size() - at) // a router has passed on what was made up
+            return "";
+        for (size_t word = 4; packet[at + 2] == classNum && word < length; word += 4)
             text += (text.empty() ? "" : " ") + ToHex(&packet[at + word], 4);
+        at += length;
+    }
     return text;
 }

@@ -67,6 +67,7 @@ class RestartingNeighbour
 
   private:
     enum : uint8_t { kRequest = 1, kAck = 2 };
+    static constexpr size_t kSessionText = 26; // of three words
     enum : uint8_t { kSession = 1, kHelloObject = 22, kRecoveryLabel = 34, kRestartCap = 131, kCapability = 132 };
 
     enum : size_t { kTtl = 8, kSource = 12, kDestination = 16, kCType = 31, kSrcInstance = 32 }; // offsets in a Hello
@@ -88,7 +89,7 @@ class RestartingNeighbour
                 sent[TunnelOf(packet)] = packet;
         } else if (type == kHello) {
             TakeHello(packet);
-        } else if (isCutOff && !ObjectHex(packet, kSession).empty()) { // no Ack
+        } else if (isCutOff && ObjectHex(packet, kSession).size() == kSessionText) { // no Ack
             TakeSignal(packet, TunnelOf(packet));
         }
         return isCutOff || type == kHello ? kDrop : kPass;
