@@ -145,6 +145,17 @@ static void ReportToFirst(RSVP_NBR_S *nbr, uint16_t version, RSVP_LOCAL_DATA_S *
     nbr->diSmoothVer = version;
 }
 
+// The former master had no time to tell of its end. But where the LSPs have their core in another instance, a neighbour
+// is empty until that one has smoothed, and its Hello and its restart have to go on meanwhile.
+static bool IsLeftBehind(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
+{
+    bool isAlone = true;
+    for (const RSVP_DI_RSVP_CB_S &instance : local->peers.rsvpList)
+        isAlone = isAlone && instance.pid == local->RsvpPid;
+    const bool isHeard = nbr->hello.state == RSVP_HELLO_ESTABLISHED || nbr->gr.state != RSVP_GR_NORMAL;
+    return RSVP_IsEmptyNbr(nbr, local) && (isAlone || !isHeard);
+}
+
 uint32_t RSVP_HA_BkgdRsvpDiSmoothNbr(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({job, local}))
@@ -156,7 +167,7 @@ uint32_t RSVP_HA_BkgdRsvpDiSmoothNbr(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *loca
         return RSVP_BKGD_COMPLETE;
     }
     auto smooth = [&](RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *) -> uint32_t {
-        if (pid == local->RsvpPid && RSVP_IsEmptyNbr(nbr, local)) { // the former master had no time to tell of its end
+        if (pid == local->RsvpPid && IsLeftBehind(nbr, local)) {
             RSVP_CheckAndDeleteNbr(nbr, local);
             return 1;
         }

@@ -44,16 +44,15 @@ class Switchover : public testing::TestWithParam<Change>
 class ThoroughSwitchover : public Switchover
 {
 };
-const Change kLoss{"Loss"}, kOrder{"Order", true};
+const Change kLoss{"Loss"}, kOrder{"Order", true}, kLossOfTheSecond{"LossOfTheSecond", false, {"B: C"}, 1};
 constexpr auto kName = [](const auto &row) { return row.param.name; };
 INSTANTIATE_TEST_SUITE_P(After, Switchover, testing::Values(kLoss), kName);
 INSTANTIATE_TEST_SUITE_P(ThoroughAfter, Switchover,
-                         testing::Values(kOrder, Change{"LossOfTheFirst", false, {"B: C"}, 0},
-                                         Change{"LossOfTheSecond", false, {"B: C"}, 1},
+                         testing::Values(kOrder, Change{"LossOfTheFirst", false, {"B: C"}, 0}, kLossOfTheSecond,
                                          Change{"LossOfTheSecondUpstream", false, {"B: A"}, 1},
                                          Change{"OrderToTheSecond", true, {"B: A"}, 1}),
                          kName);
-INSTANTIATE_TEST_SUITE_P(After, ThoroughSwitchover, testing::Values(kLoss, kOrder), kName);
+INSTANTIATE_TEST_SUITE_P(After, ThoroughSwitchover, testing::Values(kLoss, kOrder, kLossOfTheSecond), kName);
 
 void ExpectNothingLeft(Lab &lab)
 {
