@@ -3,6 +3,8 @@
 // hands the core what it has received.
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp_job.h"
 
+#include <optional>
+
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/hello/rsvp_bas_gr.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
@@ -19,6 +21,7 @@
 #include "core/hello/rsvp_cor_gshut.h"
 #include "core/intake/rsvp_cor_cache_pathmsg.h"
 #include "core/intake/rsvp_cor_cache_resvmsg.h"
+#include "core/lsp/rsvp_cor_act.h"
 #include "core/path/rsvp_cor_path_send.h"
 #include "core/reliable/rsvp_cor_auth_state.h"
 #include "core/resv/rsvp_cor_resv_send.h"
@@ -276,6 +279,13 @@ static RSVP_CACHE_LEAF_S *LeafOf(const RSVP_CACHE_S *cache, uint32_t pid)
     return nullptr;
 }
 
+// A session queues a bounded number of messages and refuses the rest, which would look stale afterwards. So a large
+// tree takes several slices, unless the session waits for a peer, who may be away for long.
+static bool HasToWait(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local)
+{
+    return RSVP_ListSize(session->msgQueue) >= RSVP_SESSION_QUEUE_MAX / 2 && !RSVP_CheckSessionBlocked(session, local);
+}
+
 // These two return whether the message was passed on.
 
 static bool SmoothReceivedPath(RSVP_CACHE_S *cache, uint32_t pid, uint16_t version, RSVP_LOCAL_DATA_S *local)
@@ -312,10 +322,12 @@ uint32_t RSVP_HA_RsvpDiSmoothCache(RSVP_SESSIONENTRY_S *session, uint32_t pid, u
         return RSVP_ERR;
     RSVP_REF_S held(session, local);
     local->smooth.SendDiSmooth = 1;
-    RSVP_WalkAll(session->pathRecvTree,
-                 [&](RSVP_CACHE_S *cache) { *count += SmoothReceivedPath(cache, pid, version, local); });
+    RSVP_WalkAll(session->pathRecvTree, [&](RSVP_CACHE_S *cache) {
+        if (!HasToWait(session, local))
+            *count += SmoothReceivedPath(cache, pid, version, local);
+    });
     // The others are ordered by their addresses, so that of one that has gone still leads to the next.
-    for (RSVP_CACHE_S *cache = RSVP_TreeFirst(session->resvRecvTree); cache;) {
+    for (RSVP_CACHE_S *cache = RSVP_TreeFirst(session->resvRecvTree); cache && !HasToWait(session, local);) {
         const RSVP_CACHE_S *address = cache;
         *count += SmoothReceivedResv(cache, pid, version, local);
         cache = RSVP_TreeFindOrNext(session->resvRecvTree, *address);
@@ -335,6 +347,7 @@ uint32_t RSVP_HA_BkgdRsvpDiSmoothSession(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *
         RSVP_ASSERT("Failed to get RSVPDI component CB!(PID = %u)", job->globalKey);
         return RSVP_BKGD_COMPLETE;
     }
+    std::optional<RSVP_SESSION_KEY_S> unfinished;
     auto smooth = [&](RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *) -> uint32_t {
         RSVP_REF_S held(session, local);
         uint32_t messages = 0;
@@ -342,7 +355,14 @@ uint32_t RSVP_HA_BkgdRsvpDiSmoothSession(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *
         RSVP_HA_RsvpDiSmoothLsp(session, instance->pid, &messages, instance->active.version, local);
         RSVP_HA_RsvpDiSmoothCache(session, instance->pid, &received, instance->active.version, local);
         instance->resentCaches += received;
-        return 1 + messages + received;
+        if (!HasToWait(session, local))
+            return 1 + messages + received;
+        unfinished = session->key;
+        return job->param[0];
     };
-    return RSVP_WalkSlice(local->model.sessionTree, job->resumeSession, job->param[0], smooth, local);
+    const uint32_t ret = RSVP_WalkSlice(local->model.sessionTree, job->resumeSession, job->param[0], smooth, local);
+    if (!unfinished)
+        return ret;
+    job->resumeSession = *unfinished;
+    return RSVP_BKGD_CONTINUE;
 }
