@@ -156,9 +156,10 @@ std::string PairOfFailures::Run()
     faults += FaultsAfterQuietSpell(lab, refresh, [this] { MoveRepaired(); });
     Judge();
     CheckRecord();
-    if (const std::string now = lab["A"].tem.RecordedProtection(lsp);
-        RoutersOn(trace) == wayBefore && now != protectionBefore)
-        Fault("protected by " + now + " in place of " + protectionBefore);
+    const auto protectionNow = [this] { return lab["A"].tem.RecordedProtection(lsp); };
+    if (RoutersOn(trace) == wayBefore && // a lost detour is tried again ever more seldom
+        !lab.RunUntil([&] { return protectionNow() == protectionBefore; }, 5min))
+        Fault("protected by " + protectionNow() + " in place of " + protectionBefore);
 
     isPromised = false;
     for (const auto &router : lab.Routers()) {
