@@ -101,6 +101,28 @@ TEST(Takeover, AVerificationChangesNothing)
     EXPECT_EQ(Leftovers(lab), "");
 }
 
+// Its Paths and Resvs are more than a session queues, and the clean-up takes what was not renewed for stale.
+TEST(Takeover, AVerificationSparesALargeTree)
+{
+    constexpr uint32_t kLeaves = 600;
+    Lab lab("A-B-C", {.isRecorded = false});
+    EnableTrees(lab);
+    std::vector<LeafSpec> leaves;
+    for (uint32_t i = 0; i < kLeaves; i++) {
+        lab["C"].sim.node.Find(2)->addresses.push_back({0x14000001 + i, 32});
+        leaves.push_back({AddressText(0x14000001 + i)});
+    }
+    lab.world.network.Changed();
+    lab.RunFor(10s);
+    const Lsp tree = lab["A"].tem.CreateTree({}, leaves);
+    lab.RunFor(60s);
+    ASSERT_EQ(lab["A"].tem.LeavesUp(tree), kLeaves);
+    VerifyInstance(lab["B"]);
+    lab.RunFor(400s); // the clean-up is over
+    EXPECT_EQ(lab["A"].tem.LeavesUp(tree), kLeaves);
+    EXPECT_EQ(Troubles(lab), 0u);
+}
+
 // A clean-up that becomes due while a verification has raised the version and renewed nothing yet.
 TEST(Takeover, TheCleanUpWaitsForAVerification)
 {
