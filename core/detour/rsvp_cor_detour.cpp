@@ -109,7 +109,7 @@ void RSVP_ProFrrDetour(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         return;
     if (!RSVP_IsLspRepaired(psb, local))
         RSVP_DetourFsm(psb, RSVP_DETOUR_IN_START, local);
-    else if (mainXc->DetourState != RSVP_DETOUR_STATE_UP) // no event tells when the repair is over
+    else // no event tells when the repair is over
         RSVP_StartDetourReSetupTimer(psb, local);
 }
 

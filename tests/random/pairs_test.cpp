@@ -32,3 +32,12 @@ TEST(EveryPairOfFailures, LeavesASmallNetworkWell)
     }
     std::printf("%zu %s: %zu pairs, %zu bad\n", network, PairOfFailures::NetworkName(network).c_str(), count, bad);
 }
+
+TEST(EveryPairOfFailures, ThatOnceDidHarmDoesNoMore)
+{
+    const struct {
+        size_t network, pair;
+    } rows[] = {{7, 511}, {12, 4040}, {15, 4165}, {35, 6678}};
+    for (const auto &row : rows)
+        EXPECT_EQ(PairOfFailures(row.network, row.pair, std::chrono::seconds(30)).Run(), "");
+}
