@@ -91,7 +91,7 @@ struct GENDBG_REG_S {
     uint32_t rowBytes; // size of the whole table
     Handle memory;
     RSVP_LOCAL_DATA_S *local;
-    uint32_t stateBytes; // kept, not used
+    uint32_t stateBytes; // size of the table behind it
     const void *state;
 };
 uint32_t GENDBG_Initialize(const GENDBG_REG_S *registration, void **handle);
