@@ -7,7 +7,7 @@
 uint32_t RSVP_ClearLspMsgQueue(uint32_t cause, RSVP_SESSIONENTRY_S *session, uint16_t lspId,
                                const RSVP_S2L_SUB_LSP_KEY_S *key, uint32_t sender, RSVP_LOCAL_DATA_S *local);
 // After a PathTear or a time-out that has found no state: the first Path of the LSP may wait in the queue. At the
-// ingress that is what the tunnel manager asks for, which no neighbour can withdraw.
+// ingress a neighbour withdraws only the detours that come back to it, never what the tunnel manager asks for.
 void RSVP_WithdrawQueuedLsp(RSVP_SESSIONENTRY_S *session, uint16_t lspId, const RSVP_S2L_SUB_LSP_KEY_S *key,
                             uint32_t sender, bool isFromNbr, RSVP_LOCAL_DATA_S *local);
 // Only the Paths of an upstream node, or the Resvs of a downstream one: the other hops of the PSB may live on.
