@@ -17,7 +17,7 @@ RSVP_DI_TLV_HANDLER RSVP_ProcRsvpDiNotifySubMsg, RSVP_ProcRsvpDiRemoveCacheSubMs
 
 uint32_t RSVP_ProcTimeOutMsg(const RSVP_PEER_TLV_S *tlv, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcNotifyRspMsg(const RSVP_PEER_TLV_S *tlv, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_ProcRemoveCacheMsg(const RSVP_PEER_TLV_S *tlv, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_ProcRemoveCacheMsg(const RSVP_PEER_TLV_S *tlv, const RSVP_DI_RSVP_CB_S *sender, RSVP_LOCAL_DATA_S *local);
 
 // The TLVs nested in the first two. They also name the leaves that are meant; the others are skipped.
 struct RSVP_DI_LEAVES_S;

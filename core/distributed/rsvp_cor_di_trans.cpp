@@ -296,7 +296,9 @@ static uint32_t SendRemoval(uint32_t type, const REMOVAL_S &removal, const RSVP_
     }
     const RSVP_RESV_SEND_KEY_S resvSendKey{{removal.resvSubGroupId, local->RsvpPid}};
     if (RSVP_DI_IsHandledHere(removal.nmPid, &psb->leafKey, local))
-        return RSVP_NmProcRemoveCacheMsg(type, &key, removal.hopAddr, &resvSendKey, local);
+        return RSVP_NmIsSentByOtherCore(type, key, removal.hopAddr, local->RsvpPid, local)
+                   ? RSVP_OK
+                   : RSVP_NmProcRemoveCacheMsg(type, &key, removal.hopAddr, &resvSendKey, local);
     if (!RSVP_IsMaster(local)) // the copy that goes here is not the LSP whose caches are there
         return RSVP_OK;
     RSVP_CountUp(local->intake.removeRequestsSent);

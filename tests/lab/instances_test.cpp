@@ -515,6 +515,30 @@ TEST(Instances, AnInterfaceMayChangeHands)
     EXPECT_EQ(Leftovers(lab), "");
 }
 
+// D has not heard that the LSP has left it, and its Path reaches another core than that of A does.
+TEST(Instances, AnAbandonedRouteDoesNotHarmTheNewOne)
+{
+    const auto lose = [](const PacketEvent &) { return kDrop; };
+    for (const char *split : {"B: C D", "B: D"}) {
+        SCOPED_TRACE(split);
+        Lab lab("A-B-C A-D-B", {.instances = {split}});
+        TunnelManager &tem = lab["A"].tem;
+        lab.Between("D", "B").OnPacket(lose);
+        const Lsp lsp = tem.Create({.to = "C", .via = "D-B"});
+        lab.RunFor(1s);
+        lab.Between("A", "D").OnPacket(lose);
+        tem.Delete(lsp);
+        ASSERT_EQ(tem.Create({.to = "C", .via = "B"}), lsp);
+        lab.RunFor(1s);
+        lab.Between("D", "B").OnPacket(nullptr);
+        lab.RunFor(10min);
+        EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+        tem.DeleteAll();
+        lab.RunFor(10s);
+        EXPECT_EQ(Leftovers(lab), "");
+    }
+}
+
 // One field of every message between them is wrong while LSPs, trees and repairs come and go.
 TEST(Instances, NonsenseBetweenThemHarmsNoneForLong)
 {

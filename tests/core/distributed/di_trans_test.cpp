@@ -125,6 +125,7 @@ TEST_F(Trans, RemovesTheCacheOfTheHopInUse)
         RSVP_CACHE_S tmpl = CacheTemplate({}, type);
         tmpl.key.sender.sender = sender;
         tmpl.key.hop.address = tmpl.nbrAddr = hop;
+        tmpl.corePid = local->RsvpPid;
         RSVP_CACHE_S *cache = nullptr;
         EXPECT_EQ(RSVP_CreateCache(&tmpl, type, &cache, local), RSVP_OK);
     };
