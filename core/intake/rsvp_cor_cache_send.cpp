@@ -17,6 +17,7 @@
 #include "core/intake/rsvp_cor_cache_record.h"
 #include "core/intake/rsvp_cor_cache_timer.h"
 #include "core/intake/rsvp_cor_proc_send.h"
+#include "core/smooth/rsvp_cor_ha_smooth_rsvp_aging.h"
 #include "core/smooth/rsvp_cor_ha_smooth_ver.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
@@ -488,8 +489,10 @@ uint32_t RSVP_NmSendRefresh(RSVP_CACHE_S *cache, const RSVP_NBR_S *nbr, uint32_t
                         .stSessionKey = cache->sessionKey,
                         .uiBlackhole = isSummarised};
     uint32_t ret = RSVP_NmSendSockPkt(&pkt, cache, local);
-    if (ret == RSVP_OK)
+    if (ret == RSVP_OK && cache->grVer != nbr->gr.version) {
         cache->grVer = nbr->gr.version; // the neighbour has the state in full now
+        RSVP_AgeAfterRestart(cache, local);
+    }
     if (!isSummarised)
         RSVP_NmCountState(cache, cache->outIfIndex, RSVP_REFRESHED_STATE, local);
     return ret;

@@ -97,6 +97,17 @@ void RSVP_FinishRsvpDiAging(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *loca
     RSVP_CompleteSmoothing(local);
 }
 
+void RSVP_AgeAfterRestart(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_DI_RSVP_CB_S *instance = RSVP_HA_GetRsvpDiCb(cache->corePid, local);
+    if (!instance || instance->pid == local->RsvpPid || cache->passiveVer == instance->passive.version)
+        return;
+    if (instance->passive.state != RSVP_PAS_NORMAL)
+        instance->markedCaches++; // the aging under way may have passed it already
+    else if (instance->cmptState == RSVP_CMPT_REGISTERED)
+        RSVP_HA_RunRsvpDiPassiveSmoothFsm(RSVP_PASSMOOTH_EV_VERIFY, instance, local);
+}
+
 uint32_t RSVP_HA_BkgdRsvpDiAging(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({job, local}))

@@ -10,6 +10,8 @@ bool RSVP_IsRsvpDiAgingJobRunning(uint32_t pid, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_BkgdRsvpDiAging(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
 // The end of the aging, and of the smoothing with the instance.
 void RSVP_FinishRsvpDiAging(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local);
+// Aging spares a cache that a restarted neighbour has not got back yet. Once it has, the core is asked for it again.
+void RSVP_AgeAfterRestart(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 
 // Both return how many caches of the session are removed; 'statistics' may be null.
 using RSVP_AGE_SENT = uint32_t(uint32_t pid, RSVP_SESSIONENTRY_S *session, uint16_t version,
