@@ -13,6 +13,7 @@
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
+#include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/bypass/rsvp_cor_frr_algorithm_cspf.h"
 #include "core/bypass/rsvp_cor_frr_auto.h"
 #include "core/bypass/rsvp_cor_frr_bind.h"
@@ -107,6 +108,7 @@ static uint32_t BindToOptimum(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     RSVP_AddFrrTraceInfo(psb, RSVP_FRR_EV_DECIDE_BIND, optimum.protectType, local);
     if (RSVP_IsBound(psb) && !RSVP_IsBoundTo(psb, optimum.bypassKey)) {
         psb->frrInfo->protectType |= RSVP_PROTECT_VOID;
+        RSVP_HA_RealBkpUpdateLsp(psb, local);
         RSVP_FRR_NOTE(RSVP_FRR_EV_BOUND_REPLACED, psb->frrInfo->bypassKey.tunnelId,
                       "Binded bypass tunnel will be unbind.");
     }

@@ -258,6 +258,7 @@ uint32_t RSVP_UpdateNbrRelationWithIntf(RSVP_NBR_S *nbr, uint32_t ifIndex, RSVP_
         RSVP_BFD_StatisticsAddBfdNbr(nbr, local);
     if (const RSVP_IFENTRY_S *ifEntry = RSVP_FindIfEntry(ifIndex, local))
         nbr->ownerPid = ifEntry->ownerPid;
+    RSVP_HA_RealBkpUpdateNbr(nbr, local);
     index = BfdIndexOf(nbr);
     uint32_t ret = RSVP_BFD_AddNbrIndex(&index, local);
     if (RSVP_IsMaster(local) && RSVP_BFD_JudgeNbrCanCreateBfdSession(nbr, local))
