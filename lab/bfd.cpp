@@ -162,6 +162,8 @@ void Bfd::EndBatch(const Bytes &request)
 void Bfd::Serve(const Bytes &request)
 {
     const std::vector<Tlv> tlvs = TlvsOf(request);
+    if (tlvs.empty() && (TypeOf(request) == kAdd || TypeOf(request) == kDelete))
+        return home.report("bfd got a request without a session");
     switch (TypeOf(request)) {
     case kAdd:
         return Send(Accept(request, SessionTlv(BfdKey::In(tlvs.at(0), kKeyInAdd), Add(tlvs.at(0)) ? 0 : kResultFull)));

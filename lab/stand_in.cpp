@@ -148,11 +148,18 @@ static uint32_t PidOfSender(const uint8_t *payload, const StandInHome &home)
     return home.instances.front();
 }
 
+static uint16_t ChannelOf(const uint8_t *payload)
+{
+    return static_cast<uint16_t>(DMS_ZIB_MSG_GET_INTF(payload) << 8 | DMS_ZIB_MSG_GET_SUB_INTF(payload));
+}
+
 // A run of messages, each with its own length in front.
 void StandIn::Receive(const uint8_t *payload)
 {
     if (isAway || DMS_MsgRecvIidGet(payload) != DMS_IID_ORDINARY)
         return;
+    if (ChannelOf(payload) != kind.channel) // it was taken for somebody else
+        return home.report(std::string(kind.name) + " got a message of another peer's channel");
     const uint32_t instance = PidOfSender(payload, home);
     for (const uint8_t *end = payload + DMS_MsgLenGet(payload); payload + kind.headSize <= end;) {
         const size_t length = LoadBe16(payload);
