@@ -441,11 +441,15 @@ static uint32_t TimeOutCache(uint8_t kind, uint32_t cause, const RSVP_CACHE_S *c
     const RSVP_S2L_LEAF_KEY_S lsp = LspOf(cache, local);
     RSVP_TRACE(RSVP_DBG_PKTCAP, "%s cache formal timer out: " CACHE_FMT, kind == RSVP_CAPTIMEOUT_PATH ? "path" : "resv",
                CACHE_ARGS(lsp, cache));
-    if (!RSVP_GetPsbByLeafKey(&lsp, local)) {
+    const RSVP_PSB_S *psb = RSVP_GetPsbByLeafKey(&lsp, local);
+    if (!psb) {
         RSVP_TRACE(RSVP_DBG_PKTCAP, "failed to find psb.");
         return RSVP_ERR;
     }
-    return TimeOut(TimeOutOf(kind, lsp), cause, {cache->localAddr, cache->nbrAddr}, local);
+    const RSVP_NBR_KEY_S hop{cache->localAddr, cache->nbrAddr};
+    if (kind == RSVP_CAPTIMEOUT_PATH && !RSVP_GetPsbUpStreamNbrNode(psb, &hop, local)) // the LSP does not live by it
+        return RSVP_OK;
+    return TimeOut(TimeOutOf(kind, lsp), cause, hop, local);
 }
 
 uint32_t RSVP_ProcPathTimeOutForCapPkt(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)

@@ -188,6 +188,19 @@ TEST(StrangersPath, NeitherRoutesAnLspAnewAtItsIngressNorFailsIt)
     }
 }
 
+TEST(StrangersPath, TellsNobodyOfAFailureWhenItTimesOut)
+{
+    Network net;
+    ConfigureAll(net.lab, DiagnosisConfig{});
+    const Lsp lsp = net.Signal({.to = "D", .via = "B-C"});
+    const WirePacket own = net.ab.Last("A", RSVP_MSG_PATH);
+    net.Inject("E", "A", WirePacket(own).Set(kHopOfEToA));
+    net.Inject("E", "B", WirePacket(own).Set(kHopOfEToB));
+    net.lab.RunFor(10min);
+    EXPECT_EQ(net.ingress.TakeCauses(), "");
+    EXPECT_TRUE(net.lab.Forwards(lsp));
+}
+
 TEST(StrangersPath, SetsUpNoGmplsLspAnewWithAnotherUpstreamLabel)
 {
     Network net;
