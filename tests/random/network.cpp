@@ -431,6 +431,17 @@ void RandomNetwork::GiveUpAcrossCut(LabRouter &router)
                 tem.Prune(tree.first, leaf);
 }
 
+std::string RandomNetwork::FaultsAfterCalm()
+{
+    const std::string faults = FaultsAfterQuietSpell(lab, refresh, [this] {
+        for (const auto &router : lab.Routers())
+            if (cut)
+                GiveUpAcrossCut(*router);
+    });
+    Tell("judged");
+    return faults;
+}
+
 void RandomNetwork::DeleteEverything()
 {
     Tell("all is deleted");
@@ -461,12 +472,7 @@ std::string RandomNetwork::Run()
         }
         Calm();
         if (faults.empty())
-            faults = FaultsAfterQuietSpell(lab, refresh, [this] {
-                for (const auto &router : lab.Routers())
-                    if (cut)
-                        GiveUpAcrossCut(*router);
-            });
-        Tell("judged");
+            faults = FaultsAfterCalm();
         if (!faults.empty())
             return "spell " + std::to_string(spell) + ":\n" + faults;
         faults = Strike();

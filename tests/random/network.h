@@ -88,6 +88,7 @@ class RandomNetwork
     bool CrossesCut(const Way &way) const;
     bool CrossesCut(const Lsp &lsp) const;
     void GiveUpAcrossCut(LabRouter &router);
+    std::string FaultsAfterCalm();
     void DeleteEverything();
 
     // Kinds of tunnels

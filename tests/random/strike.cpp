@@ -65,7 +65,7 @@ std::string RandomNetwork::StrikeCrowd()
             ingress.tem.Delete(lsp);
     faults = FaultsOfBystanders(lab, bystanders, 20s);
     Raise(link);
-    return faults;
+    return faults.empty() ? FaultsAfterCalm() : faults; // those that were hit return to their way
 }
 
 // The stranger
