@@ -316,9 +316,10 @@ uint32_t RSVP_CoreProcUpdateDetourPsb(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *ps
 
 // What a detour's Path sets off
 
-static bool MayMergeHere(const RSVP_PSB_S *psb)
+// The LSP must pass here: a refused Path of it may have left its request for protection.
+static bool MayMergeHere(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    return psb->mainXc || RSVP_IsOneToOneProtected(psb);
+    return psb->mainXc || (RSVP_IsOneToOneProtected(psb) && !HasOnlyDetours(psb, local));
 }
 
 // The egress returns the smallest MTU of the LSP and its detours in the Resv.
@@ -382,7 +383,7 @@ static uint32_t RouteDetour(const RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE
         RSVP_ProUpStreamNbrDelete(nullptr, psbRef, upNode, local);
         return RSVP_ERR;
     }
-    if (!MayMergeHere(psb) || RSVP_IsIngress(psb)) {
+    if (!MayMergeHere(psb, local) || RSVP_IsIngress(psb)) {
         RSVP_QueryDetourRoute(psb, upNode, queryKind, local);
     } else if (!RSVP_IsEgress(psb)) {
         if (uint32_t result = RSVP_OK; RSVP_CheckIfMpByEroInfo(psb, upNode, &result, local))
@@ -410,7 +411,7 @@ static uint32_t AddDetour(const RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE_S
                           RSVP_LOCAL_DATA_S *local)
 {
     RSVP_PSB_S *psb = *psbRef;
-    if (MayMergeHere(psb) && !RSVP_IsFullyConnected(psb)) // unanswered, so its next refresh comes here again
+    if (MayMergeHere(psb, local) && !RSVP_IsFullyConnected(psb)) // unanswered, so its next refresh comes here again
         return RSVP_ERR;
     if (RSVP_FillPathInfoInDetourPsb(msg, psb, local) != RSVP_OK)
         return RSVP_ERR;
@@ -472,7 +473,7 @@ uint32_t RSVP_CoreProcUpdatePsbForDetourPath(RSVP_COMM_MSG_S *msg, const RSVP_S2
         return RSVP_ERR;
     if (changes & RSVP_CHANGED_DETOUR_ERO)
         return RouteDetour(msg, s2l, psbRef, upNode, changes, local);
-    if (RSVP_IsEgress(psb) && !MayMergeHere(psb))
+    if (RSVP_IsEgress(psb) && !MayMergeHere(psb, local))
         return RefuseDetour(psb, upNode, RSVP_ERR_ROUTING, RSVP_ROUTING_NO_ROUTE, local);
     return FollowUp(psb, upNode, changes, local);
 }

@@ -370,6 +370,10 @@ uint32_t RSVP_SendPathMsgToNm(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 
 uint32_t RSVP_SendPathCacheUpdateMsgToNm(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
+    if (RSVP_AnyNull({psb, local}))
+        return RSVP_ERR;
+    if (RSVP_IsGmpls(psb) && !psb->outBranch) // its upstream label went with the reservation
+        return RSVP_OK;
     return RSVP_SendPathMsgToNmWithMsgType(psb, RSVP_TRANS_PATH_CACHE, local);
 }
 

@@ -462,6 +462,8 @@ uint32_t RSVP_RefuseS2L(const RSVP_COMM_MSG_S *path, const RSVP_S2L_DESC_NODE_S 
 {
     if (RSVP_AnyNull({path, local}))
         return RSVP_ERR;
+    if (!s2l && path->path.session.cType == RSVP_SESSION_P2MP && RSVP_ListSize(path->path.s2lList) == 0)
+        return RSVP_OK; // its leaves were torn while it waited
     RSVP_MSG_OWNER msg = RSVP_NewMsg(RSVP_MSG_PATHERR, local);
     if (!msg)
         return RSVP_FAIL("Malloc failed.");

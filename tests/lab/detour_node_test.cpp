@@ -206,6 +206,22 @@ TEST(DetourTransit, RefusesTheLspFromTheNeighbourOfADetour)
     ExpectCleanEnd(lab);
 }
 
+TEST(DetourTransit, ForwardsOnAfterARefusedPathOfTheLsp)
+{
+    Fork lab(false);
+    lab.BringUp();
+    LinkTap fromA(lab, "A", "B");
+    lab.RunFor(60s);
+    WirePacket astray = fromA.Last("A", RSVP_MSG_PATH); // its first hop is B
+    lab.fromB.Drop(RSVP_MSG_PATHERR);
+    lab.fromB.Send("B", astray.Set("000c0301 0a000909 00000001"));
+    EXPECT_TRUE(Has(lab.Packets("E"), "E > B  PathErr  tunnel 1 lsp 1 error 24/4"));
+    lab.Route(Fork::kToF);
+    lab.RunFor(60s);
+    EXPECT_EQ(lab.Detours(), "BEFD");
+    ExpectCleanEnd(lab);
+}
+
 // A's detour is in use and crosses C, where the LSP finds it on its return.
 TEST(DetourTransit, ForwardsOnWhenTheReturningLspIsRefused)
 {
