@@ -283,7 +283,9 @@ void RSVP_DelAllSocketPathforSocketCb(RSVP_SOCKET_CB_S *socket, RSVP_LOCAL_DATA_
     RSVP_TRACE(RSVP_DBG_EVENT, "Release all socket path Node from socket, handle:0x%x, lsrId:0x%x.", socket->sockHandle,
                local->LsrId);
     RSVP_SOCKET_CB_S *global = &local->socket.globalSocket;
-    bool sharesGlobal = socket->ipAddr != RSVP_GLOBAL_SOCKET_ADDR && socket->ipAddr != local->LsrId;
+    // A standby is told which paths of the global socket go.
+    bool sharesGlobal =
+        socket->ipAddr != RSVP_GLOBAL_SOCKET_ADDR && socket->ipAddr != local->LsrId && !RSVP_IsSlave(local);
     for (RSVP_SOCKET_PATH_NODE_S &path : socket->sockPathTree) {
         const RSVP_SOCKET_PATH_KEY_S key = path.key;
         RSVP_TRACE(RSVP_DBG_EVENT, "Sock path node key, srcIp:0x%x, dstIp:0x%x, outIndex:%u.", PATH_ARGS(key));

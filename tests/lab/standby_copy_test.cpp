@@ -204,6 +204,29 @@ TEST_F(StandbyCopy, OfLspsWithABypass)
     ExpectEqual("back", 60s);
 }
 
+// Two sockets have a path to the LSR-ID of the merge point: that of the own LSR-ID for the Hellos, and the one for all
+// addresses, where it stays for half an hour after the repair.
+TEST_F(StandbyCopy, OfSocketPathsWhenTheLsrIdChanges)
+{
+    Start("A-B-C-D B-E-C");
+    ConfigureAll(*lab, GlobalConfig{.hello = true});
+    ConfigureLinks(*lab, InterfaceConfig{.hello = true});
+    Configure(At("B"), CspfConfig{});
+    At("A").tem.Create(Protected({.to = "D", .via = "B-C"}));
+    At("B").tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
+    lab->RunFor(10s);
+    lab->Between("B", "C").Down();
+    lab->RunFor(10s);
+    At("A").tem.DeleteAll();
+    lab->Between("B", "C").Up();
+    lab->RunFor(100s);
+    Configure(At("B"), IdentityConfig{.lsrId = ParseAddress("9.9.9.9")});
+    lab->RunFor(20us); // the standby has closed the socket of its LSR-ID by then, the master has not
+    Configure(At("B"), IdentityConfig{});
+    lab->RunFor(3s);
+    EXPECT_EQ(CompareCopies(At("B")), "");
+}
+
 TEST_F(StandbyCopy, OfLspsWhoseBetterBypassIsRefused)
 {
     Start("A-B-C-D B-E-C E-D");

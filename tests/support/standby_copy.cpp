@@ -244,12 +244,14 @@ static std::map<std::string, Bytes> OtherObjects(Component &copy)
         bytes.resize(static_cast<size_t>(out.next - bytes.data()));
         written[name] = bytes;
     };
+    // It goes with the next batch that lacks it, or when the master says so. What has become master keeps old marks.
+    const auto isStale = [=](uint8_t mark) { return RSVP_IsSlave(local) && mark != 0; };
     for (const RSVP_BYPASS_TUNNEL_S &bypass : local->bypass.bypassTree)
-        if (bypass.state != RSVP_BYPASS_DOWN && bypass.agingMark == 0) // it goes with the next batch that lacks it
+        if (bypass.state != RSVP_BYPASS_DOWN && !isStale(bypass.agingMark))
             write("bypass " + std::to_string(bypass.key.tunnelId) + " to " + AddressText(bypass.key.destination),
                   &bypass, RSVP_HA_EncTlv_BypassInfo);
     for (const RSVP_NBR_S &nbr : local->model.nbrTree)
-        if (nbr.agingState == 0) // it goes when the master says so
+        if (!isStale(nbr.agingState))
             write("neighbour " + AddressText(nbr.key.nbrAddr) + " of " + AddressText(nbr.key.localAddr), &nbr,
                   RSVP_HA_EncTlv_BackupNbr);
     for (const RSVP_NODEID_NBR_S &nbr : local->hello.nodeIdNbrTree)
@@ -261,7 +263,7 @@ static std::map<std::string, Bytes> OtherObjects(Component &copy)
         for (const RSVP_SOCKET_PATH_NODE_S &path : socket.sockPathTree) {
             const RSVP_SOCK_PATH_BACKUP_S record{path.key, socket.sockHandle, path.pathId, path.subState,
                                                  path.pathInvalidType};
-            if (path.agingFlag == 0)
+            if (!isStale(path.agingFlag))
                 write("path from " + name + " to " + AddressText(path.key.destAddr), &record,
                       [](RSVP_WRITER_S &out, const RSVP_SOCK_PATH_BACKUP_S *it, RSVP_LOCAL_DATA_S *instance) {
                           RSVP_HA_EncTlv_BackupSocketPath(out, RSVP_HAI_TLV_SOCK_PATH, *it, instance);
