@@ -403,11 +403,11 @@ bool RandomNetwork::CrossesCut(const Way &way) const
     return false;
 }
 
-bool RandomNetwork::CrossesCut(const Lsp &lsp) const
+bool RandomNetwork::IsRoutedOver(const Link &link, const Lsp &lsp) const
 {
     const auto route = routes.find(lsp);
-    return route != routes.end() && std::ranges::any_of(cut->Ends(), [&](const Interface *end) {
-               const Interface *te = TeLinkBetween(*end->node, *cut->Receiver(*end, 0)->node);
+    return route != routes.end() && std::ranges::any_of(link.Ends(), [&](const Interface *end) {
+               const Interface *te = TeLinkBetween(*end->node, *link.Receiver(*end, 0)->node);
                return route->second.contains(end->addresses.front().ip) || route->second.contains(te->teLink->linkId);
            });
 }
@@ -417,7 +417,7 @@ void RandomNetwork::GiveUpAcrossCut(LabRouter &router)
 {
     TunnelManager &tem = router.tem;
     for (const Lsp &lsp : tem.WantedLsps()) {
-        if (lsp.isTree || tem.IsUp(lsp) || !CrossesCut(lsp))
+        if (lsp.isTree || tem.IsUp(lsp) || !IsRoutedOver(*cut, lsp))
             continue;
         if (tem.bypasses.Tunnels().contains(lsp.tunnel))
             tem.bypasses.Delete(lsp.tunnel);

@@ -86,7 +86,7 @@ class RandomNetwork
     void EndOutage();
     void NoteRoutes(const Bytes &message);
     bool CrossesCut(const Way &way) const;
-    bool CrossesCut(const Lsp &lsp) const;
+    bool IsRoutedOver(const Link &link, const Lsp &lsp) const; // by its ERO, whatever carries it now
     void GiveUpAcrossCut(LabRouter &router);
     std::string FaultsAfterCalm();
     void DeleteEverything();

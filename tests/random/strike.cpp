@@ -54,8 +54,10 @@ std::string RandomNetwork::StrikeCrowd()
             link.Ends(), [&](const Interface *end) { return each.second.find(end->node->name) != std::string::npos; });
     };
     std::erase_if(bystanders, isHit);
+    // An LSP that its detour carries has lost its own way, and keeps its state there.
+    const auto isExplained = [&](const RootCause &cause) { return IsRoutedOver(link, cause.lsp); };
     link.Down();
-    faults = FaultsOfBystanders(lab, bystanders, 10s + AnyTime(30s));
+    faults = FaultsOfBystanders(lab, bystanders, 10s + AnyTime(30s), isExplained);
     if (!faults.empty())
         return faults;
 
@@ -63,7 +65,7 @@ std::string RandomNetwork::StrikeCrowd()
     for (const Lsp &lsp : ingress.tem.WantedLsps())
         if (lsp.tunnel >= kFirst && lsp.tunnel < kFirst + count)
             ingress.tem.Delete(lsp);
-    faults = FaultsOfBystanders(lab, bystanders, 20s);
+    faults = FaultsOfBystanders(lab, bystanders, 20s, isExplained);
     Raise(link);
     return faults.empty() ? FaultsAfterCalm() : faults; // those that were hit return to their way
 }
@@ -113,7 +115,13 @@ std::string RandomNetwork::Attack()
     link.Up();
     for (size_t count = 0; count < 500; count++)
         lab.world.loop.After(AnyTime(60s), [this] { lab.Inject("S", "B", AnyAttack().Build()); });
-    std::string faults = FaultsOfBystanders(lab, everybody, 100s);
+    // A forged Path sets an LSP up where it does not run, or in another instance. Whoever fails it there can't tell it
+    // from a real one.
+    const auto isExplained = [&](const RootCause &cause) {
+        const LabRouter &router = lab[lab.world.network.Owner(cause.router)->node->name];
+        return !IsOnTrace(router, everybody.at(cause.lsp)) || (router.instances.size() > 1 && !cause.isFlap);
+    };
+    std::string faults = FaultsOfBystanders(lab, everybody, 100s, isExplained);
     link.Down();
-    return faults.empty() ? FaultsOfBystanders(lab, everybody, 10s) : faults;
+    return faults.empty() ? FaultsOfBystanders(lab, everybody, 10s, isExplained) : faults;
 }

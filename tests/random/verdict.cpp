@@ -33,16 +33,16 @@ LspWays WaysOfAll(Lab &lab)
     return traces;
 }
 
+bool IsOnTrace(const LabRouter &router, const std::string &trace)
+{
+    return trace.starts_with(router.Name()) || trace.find("> " + router.Name()) != std::string::npos;
+}
+
 namespace
 {
 std::string Line(const LabRouter &router, const std::string &text)
 {
     return router.Name() + ": " + text + "\n";
-}
-
-bool IsOnTrace(const LabRouter &router, const std::string &trace)
-{
-    return trace.starts_with(router.Name()) || trace.find("> " + router.Name()) != std::string::npos;
 }
 
 // The packets of a tree are delivered at its leaves, and nowhere else.
@@ -220,13 +220,13 @@ size_t FailureCount(const Lab &lab)
     return count;
 }
 
-// What the ingresses have been told of failures since the last call, of the LSPs that 'matters' names.
-std::string TakeCauses(Lab &lab, const std::function<bool(const Lsp &)> &matters)
+// What the ingresses have been told of failures since the last call, as far as it matters.
+std::string TakeCauses(Lab &lab, const std::function<bool(const RootCause &)> &matters)
 {
     std::string told;
     for (const auto &router : lab.Routers()) {
         for (const RootCause &cause : router->tem.Causes())
-            if (matters(cause.lsp))
+            if (matters(cause))
                 told += Line(*router, "was told why " + cause.lsp.Text() + " has failed: " + cause.Text());
         router->tem.TakeCauses();
     }
@@ -272,7 +272,7 @@ std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::funct
         std::string now = Faults(lab);
         if (now.empty() && FailureCount(lab) != failures)
             now = "LSPs keep failing\n";
-        now += TakeCauses(lab, [](const Lsp &) { return true; });
+        now += TakeCauses(lab, [](const RootCause &) { return true; });
         if (!now.empty()) {
             wellSince = lab.world.loop.Now();
             faults = now;
@@ -284,16 +284,17 @@ std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::funct
     return faults + BrokenRules(lab);
 }
 
-std::string FaultsOfBystanders(Lab &lab, const LspWays &bystanders, Loop::Time duration)
+std::string FaultsOfBystanders(Lab &lab, const LspWays &bystanders, Loop::Time duration, const Explanation &isExplained)
 {
-    TakeCauses(lab, [](const Lsp &) { return false; });
+    TakeCauses(lab, [](const RootCause &) { return false; });
     for (const Loop::Time end = lab.world.loop.Now() + duration; lab.world.loop.Now() < end;) {
         lab.RunFor(500ms);
         for (const auto &[lsp, way] : bystanders)
             if (const std::string now = lab.Trace(lsp); now != way)
                 return lsp.Text() + " had nothing to do with it, but has left its way:\n  " + way + "\n  " + now + "\n";
     }
-    return TakeCauses(lab, [&](const Lsp &lsp) { return bystanders.contains(lsp); }) + BrokenRules(lab);
+    const auto isFalse = [&](const RootCause &cause) { return bystanders.contains(cause.lsp) && !isExplained(cause); };
+    return TakeCauses(lab, isFalse) + BrokenRules(lab);
 }
 
 std::string FaultsAtTheEnd(Lab &lab)

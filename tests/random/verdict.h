@@ -14,10 +14,15 @@ std::string BrokenRules(Lab &lab);
 // than a lifetime. 'operate' is called in each refresh period.
 std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::function<void()> &operate);
 
-// Runs the clock. None of these LSPs may leave its way meanwhile, not for a moment, nor be told to have failed.
+// Runs the clock. None of these LSPs may leave its way meanwhile, not for a moment, nor be told to have failed without
+// an explanation.
 using LspWays = std::map<Lsp, std::string>; // by their traces
-std::string FaultsOfBystanders(Lab &lab, const LspWays &bystanders, Loop::Time duration);
+using Explanation = std::function<bool(const RootCause &cause)>;
+std::string FaultsOfBystanders(
+    Lab &lab, const LspWays &bystanders, Loop::Time duration,
+    const Explanation &isExplained = [](const RootCause &) { return false; });
 LspWays WaysOfAll(Lab &lab); // of the wanted LSPs
+bool IsOnTrace(const LabRouter &router, const std::string &trace);
 
 // Runs the clock after everything has been deleted: nothing is left.
 std::string FaultsAtTheEnd(Lab &lab);
