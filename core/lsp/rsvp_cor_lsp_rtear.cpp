@@ -146,15 +146,30 @@ static uint32_t ReleaseCrossConnect(RSVP_PSB_S *psb, const RSVP_NBR_KEY_S &hop, 
     return RSVP_SendReleaseMsgToLsc(psb, xcFlags, downNode, local);
 }
 
+// A merge point stays one: the Path of the PLR, or its time-out, finds the LSP by it, and a new Resv its way upstream.
+static void ForgetRepair(RSVP_PSB_S *psb, uint32_t isBindIdReleased, RSVP_LOCAL_DATA_S *local)
+{
+    const bool isOverBypass = RSVP_IsBypassMpInUse(psb);
+    const RSVP_FRR_INFO_S old = isOverBypass ? *psb->frrInfo : RSVP_FRR_INFO_S{};
+    psb->FastRerouteInUseFlag = 0;
+    RSVP_DeletePsbFrrInfo(psb, isBindIdReleased, local);
+    if (!isOverBypass || RSVP_EnsureFrrInfo(psb, local) != RSVP_OK)
+        return;
+    psb->FastRerouteInUseFlag = RSVP_FRR_MP_IN_USE;
+    psb->frrInfo->mpSender = old.mpSender;
+    psb->frrInfo->mpInIfIndex = old.mpInIfIndex;
+    psb->frrInfo->mpLocalAddr = old.mpLocalAddr;
+    psb->frrInfo->mpPrevHopAddr = old.mpPrevHopAddr;
+}
+
 static void ForgetReservation(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     uint32_t isBindIdReleased = psb->outBranch ? 0 : 1;
     RSVP_LeaveBranches(psb->inBranch, psb->outBranch, psb, &isBindIdReleased, local);
     psb->PsbReserveState = 0;
     RSVP_TEMIB_DeleteTunnelTable(&psb->leafKey, local);
-    psb->FastRerouteInUseFlag = 0;
     psb->LabelToUpStream = RSVP_NONE;
-    RSVP_DeletePsbFrrInfo(psb, isBindIdReleased, local);
+    ForgetRepair(psb, isBindIdReleased, local);
 }
 
 uint32_t RSVP_CoreProcS2LResvTearMsg(RSVP_LSP_NODE_S *lsp, const RSVP_S2L_SUB_LSP_KEY_S *key,
