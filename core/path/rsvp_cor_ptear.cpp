@@ -203,16 +203,13 @@ static bool AcceptFromPlr(const RSVP_PATHTEAR_PART_S &tear, RSVP_PSB_S *psb, RSV
     return false;
 }
 
-// Neither the tunnel manager nor the LSP's previous hop, of which an ingress has none. A GMPLS neighbour is not known
-// by the address in its RSVP_HOP alone.
+// Neither the tunnel manager nor the LSP's previous hop, of which an ingress has none.
 static bool IsFromStranger(const RSVP_COMM_MSG_S *received, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_IsFromTem(received, received->pathTear.hop))
         return false;
     if (RSVP_IsIngress(psb))
         return true;
-    if (RSVP_IsGmpls(psb))
-        return false;
     const RSVP_PSB_NBR_NODE_S *mainNode = RSVP_GetPsbMainUpStreamNbrNode(psb, local);
     return mainNode && mainNode->nbrKey.nbrAddr != received->pathTear.hop.address;
 }

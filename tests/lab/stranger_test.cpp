@@ -255,6 +255,18 @@ TEST(StrangersPathTear, EndsNoLspAtItsIngress)
     }
 }
 
+TEST(StrangersPathTear, EndsNoGmplsLspInTransit)
+{
+    Network net;
+    AddTeLinks(net.lab);
+    const Lsp lsp = net.Signal({.to = "D", .via = "B-C", .gmpls = GmplsSpec{}});
+    const WirePacket tear = net.ab.Last("A", RSVP_MSG_PATH).Type(RSVP_MSG_PATHTEAR);
+    net.Inject("E", "B", WirePacket(tear).Set(kHopOfEToB));
+    EXPECT_EQ(net.Routers(lsp), "ABCD");
+    net.Inject("A", "B", tear);
+    EXPECT_NE(net.Routers(lsp), "ABCD") << "A may";
+}
+
 // E says to be C.
 TEST(NeighboursAddress, EndsNoLspWhenItIsUsedOnAnotherLink)
 {
