@@ -178,9 +178,17 @@ bool RSVP_NbrHasCaches(const RSVP_NBR_S *nbr)
     return std::ranges::any_of(nbr->cacheLists, [](const auto &list) { return RSVP_ListSize(list) != 0; });
 }
 
+// A PLR that names an LSP which is not here has to know the key of the link, as if it were there.
+static bool IsPathOfPlr(const RSVP_CACHE_S *cache)
+{
+    const uint32_t ingress = cache->sessionKey.tunnelExtId;
+    return cache->type == RSVP_CACHE_PATH_RECV && ingress != 0 && cache->key.sender.sender != ingress;
+}
+
 void RSVP_MarkNbrSeen(RSVP_NBR_S *nbr, const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
 {
-    const uint8_t how = cache->isFrrInUse == 1 ? RSVP_NBR_SEEN_REMOTE : RSVP_NBR_SEEN_DIRECT;
+    const bool isRemote = cache->isFrrInUse == 1 || IsPathOfPlr(cache);
+    const uint8_t how = isRemote ? RSVP_NBR_SEEN_REMOTE : RSVP_NBR_SEEN_DIRECT;
     if ((nbr->nbrState & how) != 0)
         return;
     nbr->nbrState |= how;
