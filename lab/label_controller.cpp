@@ -71,18 +71,17 @@ static LabelController::Key KeyOf(const Tlv &request, size_t from = 0)
 {
     for (const Tlv &tlv : request.Inner(from))
         if (IsKey(tlv))
-            return {{tlv.U32(12), tlv.U32(0), tlv.U16(6), tlv.U16(4), tlv.type == kTlvTreeKey}, tlv.U32(16)};
+            return {
+                {tlv.U32(12), tlv.U32(0), tlv.U16(6), tlv.U16(4), tlv.type == kTlvTreeKey}, tlv.U32(16), tlv.U32(8)};
     return {};
 }
 
 // The LSP as its ingress names it. A PLR's Path has another sender (RFC 4090 6.4.3).
 static Lsp OriginalOf(const Tlv &request)
 {
-    Lsp lsp = KeyOf(request, kConnectFixed).lsp;
-    for (const Tlv &tlv : request.Inner(kConnectFixed))
-        if (IsKey(tlv))
-            lsp.sender = tlv.U32(8);
-    return lsp;
+    LabelController::Key key = KeyOf(request, kConnectFixed);
+    key.lsp.sender = key.tunnelExtId;
+    return key.lsp;
 }
 
 static bool IsReverse(const Tlv &segment)
@@ -300,7 +299,7 @@ LabelController::Table::iterator LabelController::FindOwn(const Tlv &request)
 
 uint32_t LabelController::OtherOwner(const Lsp &lsp) const
 {
-    const auto entry = table.lower_bound({lsp, 0});
+    const auto entry = table.lower_bound({lsp, 0, 0});
     return entry != table.end() && entry->first.lsp == lsp && entry->second.owner != Partner() ? entry->second.owner
                                                                                                : 0;
 }
@@ -553,7 +552,7 @@ size_t LabelController::LeafCount(const Lsp &tree) const
 
 const CrossConnect *LabelController::Find(const Lsp &lsp) const
 {
-    const auto entry = table.find({lsp, 0});
+    const auto entry = table.find({lsp, 0, lsp.sender});
     return entry == table.end() ? nullptr : &entry->second;
 }
 

@@ -71,7 +71,8 @@ class LabelController : public StandIn
     };
     struct Key {
         Lsp lsp;
-        uint32_t index; // 0: the LSP itself; otherwise a detour that passes through
+        uint32_t index;       // 0: the LSP itself; otherwise a detour that passes through
+        uint32_t tunnelExtId; // differs from the sender for a PLR's LSP, and for what a stranger makes up
         auto operator<=>(const Key &) const = default;
     };
     using Table = std::map<Key, CrossConnect>;

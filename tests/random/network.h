@@ -131,6 +131,7 @@ class RandomNetwork
 
     // What happens alone
     std::string Strike();
+    bool HasLostItsControl(const Lsp &lsp);
     std::map<Lsp, std::string> Bystanders();
     std::string StrikeCrowd();
     std::string Attack();

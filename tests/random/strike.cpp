@@ -2,6 +2,9 @@
 #include <algorithm>
 
 #include "include/rsvp_object.h"
+#include "lab/packet_text.h"
+#include "lab/te_link.h"
+#include "platform/bytes.h"
 #include "tests/random/network.h"
 #include "tests/random/verdict.h"
 
@@ -9,12 +12,20 @@ using namespace std::chrono_literals;
 
 static constexpr uint16_t kFirstAutomatic = 32768;
 
+// The control channel of a TE link is the link beside it. Without one, a GMPLS LSP only lives until it times out.
+bool RandomNetwork::HasLostItsControl(const Lsp &lsp)
+{
+    const CrossConnect *xc = lab[lab.world.network.Owner(lsp.sender)->node->name].lsc.Find(lsp);
+    return cut && xc && xc->switching != 0 && IsRoutedOver(*cut, lsp);
+}
+
 // Automatic bypasses come and go with those that use them. A tree may still get back a leaf that was given up.
 LspWays RandomNetwork::Bystanders()
 {
     LspWays ways = WaysOfAll(lab);
-    std::erase_if(ways, [](const auto &each) {
-        return each.first.isTree || each.first.tunnel >= kFirstAutomatic || each.second.find('|') != std::string::npos;
+    std::erase_if(ways, [this](const auto &each) {
+        return each.first.isTree || each.first.tunnel >= kFirstAutomatic ||
+               each.second.find('|') != std::string::npos || HasLostItsControl(each.first);
     });
     return ways;
 }
@@ -105,6 +116,17 @@ WirePacket RandomNetwork::AnyAttack()
     return packet;
 }
 
+// No key covers a Hello between LSR-IDs but that of a manual peer, as each neighbour is.
+static bool IsHelloOfFarRouter(Lab &lab, const Bytes &packet)
+{
+    constexpr size_t kSource = 12, kDestination = 16; // in the IP header
+    const Node &victim = lab["B"].sim.node;
+    const uint32_t source = LoadBe32(&packet[kSource]);
+    const Interface *sender = lab.world.network.Owner(source);
+    return MessageType(packet) == RSVP_MSG_HELLO && LoadBe32(&packet[kDestination]) == victim.routerId && sender &&
+           source == sender->node->routerId && !TeLinkBetween(victim, *sender->node);
+}
+
 std::string RandomNetwork::Attack()
 {
     if (overheard.empty())
@@ -114,7 +136,10 @@ std::string RandomNetwork::Attack()
     Tell("the stranger attacks");
     link.Up();
     for (size_t count = 0; count < 500; count++)
-        lab.world.loop.After(AnyTime(60s), [this] { lab.Inject("S", "B", AnyAttack().Build()); });
+        lab.world.loop.After(AnyTime(60s), [this] {
+            if (Bytes packet = AnyAttack().Build(); !IsHelloOfFarRouter(lab, packet))
+                lab.Inject("S", "B", std::move(packet));
+        });
     // A forged Path sets an LSP up where it does not run, or in another instance. Whoever fails it there can't tell it
     // from a real one.
     const auto isExplained = [&](const RootCause &cause) {
