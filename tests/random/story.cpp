@@ -1,6 +1,7 @@
 #include "tests/random/story.h"
 
 #include <sstream>
+#include <utility>
 
 #include "include/rsvp_local.h"
 #include "include/rsvp_log.h"
@@ -29,7 +30,16 @@ void Story::Listen()
         router->tem.onCause = [this, name = router->Name()](const RootCause &cause) {
             Tell(name + " = tem  cause " + cause.Text() + ": " + cause.lsp.Text());
         };
-        router->lsc.onServed = [this, &at = *router, told = std::set<std::string>{}]() mutable { TellTable(at, told); };
+        router->lsc.onServed = [this, &at = *router, told = std::set<std::string>{}, isDue = false]() mutable {
+            constexpr size_t kGreat = 500; // cross-connects: then it is told once for many requests
+            if (at.lsc.CrossConnects().size() < kGreat)
+                return TellTable(at, told);
+            if (!std::exchange(isDue, true))
+                lab.world.loop.After(10ms, [&] {
+                    isDue = false;
+                    TellTable(at, told);
+                });
+        };
     }
 }
 
