@@ -8,6 +8,7 @@
 #include <thread>
 #include <vector>
 
+#include <malloc.h>
 #include <sys/mman.h>
 
 namespace heap
@@ -58,6 +59,10 @@ template <class Node> struct Chain {
 };
 
 // Large blocks
+
+// malloc keeps small blocks apart that were freed, and merges them all when somebody asks for a large one: that took
+// milliseconds in a process that had freed a million. So they are merged one by one.
+[[maybe_unused]] const int mergesAtOnce = mallopt(M_MXFAST, 0);
 
 struct Large {
     HiddenLink<Large> next;

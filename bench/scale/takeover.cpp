@@ -2,7 +2,7 @@
 // LSPs are up, with neighbours that speak summary refresh and with ones that don't, on a quiet processor and on a busy
 // one; one packet in a thousand is lost. Very many LSPs need summary refresh, and links that lose nothing.
 //
-// As in "hold", the first of these is measured in two equal runs, and each dispatch counts with its shorter time.
+// As in "hold", the first of these is measured in several equal runs, and each dispatch counts with its shortest time.
 #include "bench/scale/meter.h"
 #include "bench/scale/modes.h"
 #include "bench/scale/transit.h"
@@ -34,7 +34,7 @@ struct Conditions {
 
 struct Run {
     uint32_t lost;
-    DispatchMeter::Dispatches dispatches; // of the new master, until all are refreshed
+    DispatchMeter::Dispatches dispatches; // of the new master, until its clean-up is over
 };
 
 static Run TakeOver(uint32_t lspCount, const Conditions &conditions)
@@ -61,8 +61,6 @@ static Run TakeOver(uint32_t lspCount, const Conditions &conditions)
     PrintFigure("unrefreshed_after_a_minute", transit.CountUnrefreshed());
     PrintFigure("seconds_until_all_are_refreshed",
                 60 + SecondsUntil(transit, [&] { return transit.CountUnrefreshed() == 0; }));
-    const DispatchMeter::Dispatches dispatches = meter.TakeLong();
-    PrintFigure("longest_dispatch_us_with_accidents", Longest(dispatches) / 1us);
 
     supervisor.RestartSlave(pid);
     PrintFigure("seconds_until_the_new_standby_is_protected",
@@ -70,21 +68,28 @@ static Run TakeOver(uint32_t lspCount, const Conditions &conditions)
     transit.RunFor(900s); // the clean-up is over
     PrintFigure("errors", transit.errors);
     PrintFigure("up_after", transit.CountUp());
+    const DispatchMeter::Dispatches dispatches = meter.TakeLong();
+    PrintFigure("longest_dispatch_us_with_accidents", Longest(dispatches) / 1us);
     return {lspCount - transit.CountUp(), dispatches};
 }
 
 uint32_t MeasureTakeover(uint32_t lspCount)
 {
     constexpr uint32_t kMany = 300'000;
+    constexpr int kEqualRuns = 3;
     constexpr double kLoss = 0.001;
-    if (lspCount > kMany)
-        return TakeOver(lspCount, {.srefresh = true}).lost;
-    const Run first = TakeOver(lspCount, {true, 0, kLoss});
-    const Run second = TakeOver(lspCount, {true, 0, kLoss});
-    const DispatchMeter::Dispatches both = ShorterOfBoth(first.dispatches, second.dispatches);
-    PrintFigure("longest_dispatch_us", Longest(both) / 1us);
-    PrintHistogram(both);
-    uint32_t lost = first.lost + second.lost;
+    const bool isHuge = lspCount > kMany;
+    Run run = TakeOver(lspCount, {.srefresh = true, .loss = isHuge ? 0 : kLoss});
+    uint32_t lost = run.lost;
+    for (int i = 1; i < kEqualRuns && !isHuge; i++) {
+        const Run again = TakeOver(lspCount, {true, 0, kLoss});
+        run.dispatches = ShorterOfBoth(run.dispatches, again.dispatches);
+        lost += again.lost;
+    }
+    PrintFigure("longest_dispatch_us", Longest(run.dispatches) / 1us);
+    PrintHistogram(run.dispatches);
+    if (isHuge)
+        return lost;
     for (const Conditions &other : {Conditions{true, 4, kLoss}, {false, 0, kLoss}, {false, 4, kLoss}})
         lost += TakeOver(lspCount, other).lost;
     return lost;

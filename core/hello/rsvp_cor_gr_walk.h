@@ -1,5 +1,7 @@
 // The walks of hello, graceful restart and graceful shutdown: over the neighbours, and over the PSBs of one of them.
 #pragma once
+#include <algorithm>
+
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_local.h"
@@ -19,14 +21,15 @@ uint32_t RSVP_WalkNbrSlice(RSVP_JOB_CB_S *job, uint32_t limit, Body body, RSVP_L
     return ret;
 }
 
-// What one slice or tick may do. A PSB that is skipped costs little, but a million of them would hold the thread.
+// What one slice or tick may do. A PSB that is skipped costs a microsecond, and a million of them would hold the
+// thread.
 struct RSVP_PSB_BUDGET_S {
-    static constexpr uint32_t kMostVisited = 4096;
+    static constexpr uint32_t kFewVisits = 500;
     uint32_t limit; // of PSBs acted on
     uint32_t acted;
     uint32_t visited;
 
-    bool IsSpent() const { return acted >= limit || visited >= kMostVisited; }
+    bool IsSpent() const { return acted >= limit || visited >= std::max(limit, kFewVisits); }
 };
 
 using RSVP_NBR_PSB_TREE = RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, uint64_t>;
