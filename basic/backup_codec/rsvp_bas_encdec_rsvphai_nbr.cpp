@@ -116,15 +116,16 @@ static void WireNbrKey(auto &io, auto &key)
 {
     WIRE_U32(key.nbrAddr);
     WIRE_U32(key.localAddr);
+    WIRE_U32(key.isNodeId);
 }
 
-void RSVP_HA_EncTlv_BackupDelNh(RSVP_WRITER_S &out, const RSVP_NBR_KEY_S &key, RSVP_LOCAL_DATA_S *)
+void RSVP_HA_EncTlv_BackupDelNh(RSVP_WRITER_S &out, const RSVP_HA_NBR_KEY_S &key, RSVP_LOCAL_DATA_S *)
 {
     auto tlv = RSVP_BeginPeerTlv(out, RSVP_HAI_TLV_NBR_DELETE);
     WireNbrKey(out, key);
 }
 
-uint32_t RSVP_HA_DecTlv_BackupDelNbr(const RSVP_PEER_TLV_S *tlv, RSVP_NBR_KEY_S *key, RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_HA_DecTlv_BackupDelNbr(const RSVP_PEER_TLV_S *tlv, RSVP_HA_NBR_KEY_S *key, RSVP_LOCAL_DATA_S *local)
 {
     return ReadValue(tlv, key, local, [=](RSVP_READER_S &in) { WireNbrKey(in, *key); });
 }

@@ -30,8 +30,14 @@ void RSVP_HA_EncTlv_BackupNbr(RSVP_WRITER_S &out, const RSVP_NBR_S *nbr, RSVP_LO
 void RSVP_HA_EncTlv_BackupNodeIdNbr(RSVP_WRITER_S &out, const RSVP_NODEID_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_DecTlvRsvpHaiBackupNh(const RSVP_PEER_TLV_S *tlv, RSVP_HA_NBR_S *nbr, RSVP_LOCAL_DATA_S *local);
 
-void RSVP_HA_EncTlv_BackupDelNh(RSVP_WRITER_S &out, const RSVP_NBR_KEY_S &key, RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_HA_DecTlv_BackupDelNbr(const RSVP_PEER_TLV_S *tlv, RSVP_NBR_KEY_S *key, RSVP_LOCAL_DATA_S *local);
+// Names a neighbour of either kind.
+struct RSVP_HA_NBR_KEY_S {
+    uint32_t localAddr; // of one known by its node identifier, the LSR-ID
+    uint32_t nbrAddr;
+    uint32_t isNodeId; // tells the two apart while there is no LSR-ID
+};
+void RSVP_HA_EncTlv_BackupDelNh(RSVP_WRITER_S &out, const RSVP_HA_NBR_KEY_S &key, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_HA_DecTlv_BackupDelNbr(const RSVP_PEER_TLV_S *tlv, RSVP_HA_NBR_KEY_S *key, RSVP_LOCAL_DATA_S *local);
 
 struct RSVP_HA_IFADDR_S {
     uint32_t address;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "basic/backup_codec/rsvp_bas_encdec_rsvphai_nbr.h"
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_psb.h"
@@ -145,7 +144,7 @@ uint32_t RSVP_HA_UpdateNbr(const RSVP_HA_NBR_S &read, RSVP_LOCAL_DATA_S *local)
         return RSVP_ERR;
     if (read.ifIndex != 0)
         return RSVP_HA_ProcUpdateIfNbr(read, local);
-    if (read.localAddr == local->LsrId && local->LsrId != 0)
+    if (read.localAddr == local->LsrId)
         return RSVP_HA_ProcUpdateNodeIdNbr(read, local);
     RSVP_CountUp(local->backup.apply.droppedNbrs); // the LSR-ID is not known yet, or was another one
     return RSVP_ERR;
@@ -196,12 +195,12 @@ static void DeleteIfNbr(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
     RSVP_DeleteNbr(&nbr, local);
 }
 
-uint32_t RSVP_HA_DelNbr(const RSVP_NBR_KEY_S &key, RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_HA_DelNbr(const RSVP_HA_NBR_KEY_S &key, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
-    RSVP_NODEID_NBR_S *peer =
-        key.localAddr == local->LsrId ? RSVP_TreeFind(local->hello.nodeIdNbrTree, key.nbrAddr) : nullptr;
+    const bool isNodeId = key.isNodeId != 0 || (key.localAddr != 0 && key.localAddr == local->LsrId);
+    RSVP_NODEID_NBR_S *peer = isNodeId ? RSVP_TreeFind(local->hello.nodeIdNbrTree, key.nbrAddr) : nullptr;
     if (peer)
         RSVP_DeleteNodeIdNbr(&peer, local);
     else if (RSVP_NBR_S *nbr = RSVP_GetNbr(&key.localAddr, &key.nbrAddr, local))
@@ -214,7 +213,7 @@ uint32_t RSVP_HA_RcvRealBackupDelNbrMsg(const RSVP_PEER_TLV_S &tlv, RSVP_LOCAL_D
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_HA: Real backup delete nbr.");
-    RSVP_NBR_KEY_S key{};
+    RSVP_HA_NBR_KEY_S key{};
     const uint32_t ret = RSVP_HA_DecTlv_BackupDelNbr(&tlv, &key, local);
     if (ret != RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_ERROR, "[RSVP_HA]: Failed to decode realbackup message for deleting nbr(ErrCode = %u).",

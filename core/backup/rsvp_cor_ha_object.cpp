@@ -108,7 +108,7 @@ void RSVP_HA_WriteObject(const RSVP_HAI_OBJECT_S &object, RSVP_WRITER_S &out, RS
     case RSVP_HAI_TLV_NBR:
         return WriteNbrByKey(RSVP_HaiObjectKey<RSVP_HA_NBR_KEY_S>(object), out, local);
     case RSVP_HAI_TLV_NBR_DELETE:
-        return RSVP_HA_EncTlv_BackupDelNh(out, RSVP_HaiObjectKey<RSVP_NBR_KEY_S>(object), local);
+        return RSVP_HA_EncTlv_BackupDelNh(out, RSVP_HaiObjectKey<RSVP_HA_NBR_KEY_S>(object), local);
     case RSVP_HAI_TLV_IF:
         return WriteIfByKey(index, out, local);
     case RSVP_HAI_TLV_BYPASS:

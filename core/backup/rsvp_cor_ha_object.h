@@ -5,12 +5,6 @@
 #include "include/rsvp_type_addr.h"
 #include "include/rsvp_wire.h"
 
-// Names a neighbour of either kind.
-struct RSVP_HA_NBR_KEY_S {
-    uint32_t localAddr; // 0 for a node identifier
-    uint32_t nbrAddr;
-    uint32_t isNodeId;
-};
 // Names a socket path.
 struct RSVP_HA_PATH_KEY_S {
     uint32_t sockHandle;

@@ -2,6 +2,7 @@
 
 #include "basic/backup/rsvp_bas_mmgr_hai.h"
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai.h"
+#include "basic/backup_codec/rsvp_bas_encdec_rsvphai_nbr.h"
 #include "core/backup/rsvp_cor_ha_object.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
@@ -52,8 +53,17 @@ uint32_t RSVP_HA_RealBkpDelNbr(const uint32_t *localAddr, const uint32_t *nbrAdd
     }
     // An update that waits would tell of the next neighbour with these addresses, and the deletion behind it end that.
     RSVP_HA_DropObject(RSVP_HaiObject(RSVP_HAI_TLV_NBR, RSVP_HA_NBR_KEY_S{*localAddr, *nbrAddr, 0}), local);
-    if (*localAddr == local->LsrId)
-        RSVP_HA_DropObject(RSVP_HaiObject(RSVP_HAI_TLV_NBR, RSVP_HA_NBR_KEY_S{0, *nbrAddr, 1}), local);
-    RSVP_HA_QueueObjectLast(RSVP_HaiObject(RSVP_HAI_TLV_NBR_DELETE, RSVP_NBR_KEY_S{*localAddr, *nbrAddr}), local);
+    RSVP_HA_QueueObjectLast(RSVP_HaiObject(RSVP_HAI_TLV_NBR_DELETE, RSVP_HA_NBR_KEY_S{*localAddr, *nbrAddr, 0}), local);
     return RSVP_OK;
+}
+
+uint32_t RSVP_HA_RealBkpDelNodeIdNbr(const RSVP_NODEID_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({nbr, local}))
+        return RSVP_ERR;
+    if (!RSVP_HA_IsRealBackupNeeded(local))
+        return RSVP_OK;
+    RSVP_HA_DropObject(RSVP_HaiObject(RSVP_HAI_TLV_NBR, RSVP_HA_NBR_KEY_S{0, nbr->nodeId, 1}), local);
+    return RSVP_HA_QueueObjectLast(
+        RSVP_HaiObject(RSVP_HAI_TLV_NBR_DELETE, RSVP_HA_NBR_KEY_S{local->LsrId, nbr->nodeId, 1}), local);
 }

@@ -443,6 +443,7 @@ static uint32_t AddAutoBypass(const RSVP_PSB_S *psb, const RSVP_SESSION_KEY_S &k
     }
     if (RSVP_DesiresBandwidthProtection(psb))
         bypass->flags |= RSVP_BYPASS_BANDWIDTH;
+    RSVP_HA_RealBkpUpdateBypassTunnl(bypass, local);
     return OfferOn(bypass, protIf, local);
 }
 

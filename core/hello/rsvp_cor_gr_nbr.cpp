@@ -371,7 +371,7 @@ uint32_t RSVP_DeleteNodeIdNbr(RSVP_NODEID_NBR_S **nbrRef, RSVP_LOCAL_DATA_S *loc
     RSVP_TreeRemove(local->hello.nodeIdNbrTree, nbr);
     RSVP_FREEResUponNodeIdNbr(nbr, local);
     RSVP_ReleaseSocketPathByNodeNbr(nbr, local);
-    RSVP_HA_RealBkpDelNbr(&local->LsrId, &nbr->nodeId, local);
+    RSVP_HA_RealBkpDelNodeIdNbr(nbr, local);
     RSVP_SetHelloState(&local->LsrId, &nbr->nodeId, &nbr->hello, RSVP_HELLO_IDLE, local);
     RSVP_SetNodeIdNbrSockInetSessOpt(nbr, RSVP_INET_SESS_DELETE, local);
     RSVP_Free(nbrRef, local);

@@ -171,6 +171,31 @@ TEST_F(StandbyCopy, OfGmplsLsps)
     ExpectEqual("new");
 }
 
+// Neighbours go with their LSPs, and their keys with the configuration. While there is no LSR-ID, two kinds of them
+// have the same addresses.
+TEST_F(StandbyCopy, OfARouterWhoseConfigurationComesAndGoes)
+{
+    Start("A-B-C");
+    AddTeLinks(*lab);
+    const KeyConfig key{.key = "secret"};
+    for (const auto &[from, ifIndex, to] : {std::tuple{"B", 3u, "C"}, {"C", 2u, "B"}}) {
+        Configure(At(from), InterfaceConfig{.ifIndex = ifIndex, .keys = key});
+        Configure(At(from), PeerConfig{At(to).sim.node.routerId, key});
+    }
+    At("A").tem.onFailure = TunnelManager::OnFailure::Retry;
+    At("A").tem.Create({.to = "C", .kbits = 8000, .gmpls = GmplsSpec{}});
+    At("A").tem.Create({.to = "C", .tunnel = 2});
+    ExpectEqual("new");
+    for (const auto &[name, record] : {std::pair{"RSVP", RecordOf(GlobalConfig{})},
+                                       std::pair{"the LSR-ID", RecordOf(IdentityConfig{.lsrId = 0x02020202})}}) {
+        Unconfigure(At("B"), record);
+        lab->RunFor(3s);
+        EXPECT_EQ(CompareCopies(At("B")), "") << "without " << name;
+        Configure(At("B"), record);
+        ExpectEqual(name, 60s);
+    }
+}
+
 // A configured peer has no interface until an LSP comes from it.
 TEST_F(StandbyCopy, OfAConfiguredPeerThatFindsItsInterface)
 {
@@ -237,6 +262,16 @@ TEST_F(StandbyCopy, OfLspsWhoseBetterBypassIsRefused)
     At("B").tem.bypasses.RefuseNext(BypassManager::kRefused, 100);
     At("B").tem.bypasses.Create({.to = "D", .via = "E", .protects = "C"});
     ExpectEqual("refused", 60s);
+}
+
+TEST_F(StandbyCopy, OfAnAutomaticBypassThatDoesNotComeUp)
+{
+    Start("A-B-C-D B-E-C");
+    Configure(At("B"), CspfConfig{});
+    Configure(At("B"), TeSiteConfig{.autoFrr = RSVP_AUTO_FRR_LINK});
+    lab->Between("B", "E").OnPacket([](const PacketEvent &) { return kDrop; });
+    At("A").tem.CreateMany(Protected({.to = "D", .via = "B-C"}), 3);
+    ExpectEqual("promised");
 }
 
 TEST_F(StandbyCopy, OfLspsWithDetours)

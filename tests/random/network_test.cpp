@@ -3,6 +3,7 @@
 //     RSVP_SEED=17            this seed in place of the usual ones
 //     RSVP_WITHOUT=flap,tree  without these settings and kinds of events and tunnels
 //     RSVP_STORY=out/story    every event, packet and report goes to this file
+//     RSVP_COPIES=1           with what differs between the two copies of each router, every 4 s (it takes minutes)
 //     RSVP_DEBUG=1234.5       and from this time on, a second of debug output
 #include <gtest/gtest.h>
 

@@ -6,6 +6,8 @@
 #include "include/rsvp_local.h"
 #include "include/rsvp_log.h"
 #include "lab/packet_text.h"
+#include "tests/random/settings.h"
+#include "tests/support/standby_copy.h"
 
 using namespace std::chrono_literals;
 
@@ -41,21 +43,38 @@ void Story::Listen()
                 });
         };
     }
+    if (!Setting("RSVP_COPIES").empty())
+        lab.world.loop.After(1s, [this] { TellCopies(); });
+}
+
+void Story::TellChanges(const std::string &who, std::istream &now, std::set<std::string> &told) const
+{
+    std::set<std::string> lines;
+    for (std::string line; std::getline(now, line);)
+        lines.insert(line);
+    for (const std::string &line : told)
+        if (!lines.contains(line))
+            Tell(who + "  - " + line);
+    for (const std::string &line : lines)
+        if (!told.contains(line))
+            Tell(who + "  + " + line);
+    told = std::move(lines);
 }
 
 void Story::TellTable(const LabRouter &router, std::set<std::string> &told) const
 {
-    std::set<std::string> lines;
-    std::istringstream dump(router.lsc.Dump());
-    for (std::string line; std::getline(dump, line);)
-        lines.insert(line);
-    for (const std::string &line : told)
-        if (!lines.contains(line))
-            Tell(router.Name() + " = lsc  - " + line);
-    for (const std::string &line : lines)
-        if (!told.contains(line))
-            Tell(router.Name() + " = lsc  + " + line);
-    told = std::move(lines);
+    std::istringstream table(router.lsc.Dump());
+    TellChanges(router.Name() + " = lsc", table, told);
+}
+
+void Story::TellCopies()
+{
+    for (const auto &router : lab.Routers()) {
+        const bool hasBoth = router->standby && router->first.IsAlive() && router->standby->IsAlive();
+        std::istringstream now(hasBoth ? CompareCopies(*router) : "");
+        TellChanges(router->Name() + " = standby", now, differences[router.get()]);
+    }
+    lab.world.loop.After(4s, [this] { TellCopies(); });
 }
 
 void Story::DebugAt(Loop::Time time) const

@@ -2,6 +2,9 @@
 // time.
 #pragma once
 #include <cstdio>
+#include <istream>
+#include <map>
+#include <set>
 #include <string>
 
 #include "lab/lab.h"
@@ -17,9 +20,12 @@ class Story
     void Tell(const std::string &text) const;
 
   private:
-    void TellTable(const LabRouter &router, std::set<std::string> &told) const; // its changes
+    void TellTable(const LabRouter &router, std::set<std::string> &told) const;
+    void TellChanges(const std::string &who, std::istream &now, std::set<std::string> &told) const; // of lines
+    void TellCopies();
     void Debug(bool isOn) const;
 
     Lab &lab;
-    std::FILE *const file; // not owned
+    std::FILE *const file;                                          // not owned
+    std::map<const LabRouter *, std::set<std::string>> differences; // of each router's copies
 };

@@ -119,8 +119,11 @@ TEST_F(BackupObjects, HaveTheirLayouts)
         {"neighbour", [&](auto &out) { RSVP_HA_EncTlv_BackupNbr(out, &nbr, local); },
          "001C 0038 0A000101 0A000102 00000005 00000005 00000011 00000022 00007530 00002710 02020202 00000000"
          "000000000000 03 04 01 03 02 05 08 01 00 00"},
-        {"neighbour that has gone", [&](auto &out) { RSVP_HA_EncTlv_BackupDelNh(out, nbr.key, local); },
-         "001D 0008 0A000102 0A000101"},
+        {"neighbour that has gone",
+         [&](auto &out) {
+             RSVP_HA_EncTlv_BackupDelNh(out, {1, 2, 1}, local);
+         },
+         "001D 000C 00000002 00000001 00000001"},
         {"freed interface", [&](auto &out) { RSVP_HA_EncTlv_FreedIf(out, 7, local); },
          "001E 001C 001F 0018 00000007 00000000 00 00 00 01 00000000 00000000 00000000"},
         {"address", [&](auto &out) { RSVP_HA_EncTlv_AddrInfo(out, &addr, local); },
