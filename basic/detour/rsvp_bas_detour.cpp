@@ -11,6 +11,7 @@
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_tool.h"
+#include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_act_tc.h"
 #include "include/rsvp_assert.h"
@@ -566,6 +567,7 @@ static void UnlinkAndFreeNode(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, bool i
     RSVP_FreeUpStreamDetourInfo(&node->upDetour, local);
     RSVP_FreeDownStreamDetourInfo(&node->downDetour, local);
     RSVP_Free(&node, local);
+    RSVP_HA_RealBkpUpdateKnownLsp(psb, local);
     if (nbr)
         RSVP_CheckAndDeleteNbr(nbr, local);
 }

@@ -6,6 +6,7 @@
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_route.h"
+#include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/detour/rsvp_cor_detour_resv.h"
 #include "core/resv/rsvp_cor_resv_rro.h"
 #include "core/smooth/rsvp_cor_ha_smooth_cleanup.h"
@@ -108,6 +109,7 @@ uint32_t RSVP_AddPsbInUpStreamNbr(RSVP_PSB_S *psb, RSVP_NBR_S *nbr, RSVP_LOCAL_D
     node->FrrRole = RSVP_ROLE_UPSTREAM;
     if (RSVP_IsMaster(local) && nbr->gr.recoveryPathPasses == 0 && !HasProtectedHop(psb, psb->upNbrTree))
         psb->upGrVer = nbr->gr.version;
+    RSVP_HA_RealBkpUpdateKnownLsp(psb, local);
     if (nbr->diCleanTimer != 0)
         RSVP_RefreshDiCheanUpTimer(psb->pathRefreshMs, nbr->diCleanTimer, local);
     return RSVP_OK;
@@ -148,6 +150,7 @@ RSVP_PSB_NBR_NODE_S *RSVP_AddPsbInDownStreamNbr(RSVP_PSB_S *psb, RSVP_NBR_S *nbr
                    nbr->gr.version, nbr->key.nbrAddr);
         psb->downGrVer = nbr->gr.version;
     }
+    RSVP_HA_RealBkpUpdateKnownLsp(psb, local);
     if (nbr->diCleanTimer != 0)
         RSVP_RefreshDiCheanUpTimer(psb->resvRefreshMs, nbr->diCleanTimer, local);
     RSVP_AddPsbSrvPriInDownStreamNbrTree(nbr, psb, local);

@@ -35,6 +35,12 @@ void RSVP_HA_RealBkpUpdateLsp(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP HA update Lsp failed when send update lsp msg to slave");
 }
 
+void RSVP_HA_RealBkpUpdateKnownLsp(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    if (psb && psb->isBackedUp != 0)
+        RSVP_HA_RealBkpUpdateLsp(psb, local);
+}
+
 void RSVP_HA_RealBkpDelLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, local}) || !RSVP_HA_IsRealBackupNeeded(local))

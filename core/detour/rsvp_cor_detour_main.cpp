@@ -16,6 +16,7 @@
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_teardown.h"
 #include "basic/tunnel/rsvp_bas_temib.h"
+#include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/detour/rsvp_cor_detour_xc.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_act_tc.h"
@@ -165,6 +166,10 @@ uint32_t RSVP_DetourDeleteMainLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     RSVP_LeaveBranches(psb->inBranch, psb->outBranch, psb, &isBindIdReleased, local);
     RSVP_DeletePsbFrrInfo(psb, isBindIdReleased, local);
     RSVP_DetourClearMainPsbInfo(psb, local);
+    if (RSVP_IsPsbConnectSuccess(psb) != 0)
+        RSVP_HA_RealBkpUpdateLsp(psb, local);
+    else
+        RSVP_HA_RealBkpDelLsp(psb, local);
     return RSVP_OK;
 }
 

@@ -3,6 +3,8 @@
 // 7.2.1). Everything that concerns one PSB is in core/path.
 #include "core/resv/rsvp_cor_entry.h"
 
+#include <algorithm>
+
 #include "basic/model/rsvp_bas_data_branch.h"
 #include "basic/model/rsvp_bas_data_cache.h"
 #include "basic/model/rsvp_bas_data_key.h"
@@ -10,6 +12,7 @@
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
+#include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/config/rsvp_cor_dste.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/lsp/rsvp_cor_lsp.h"
@@ -139,6 +142,14 @@ uint32_t RSVP_FillPathInfoInLspNode(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, 
     return RSVP_OK;
 }
 
+// The standby gets the objects with each sub-LSP. What the Path changes in its own ones is backed up with them, but it
+// may be refused, and the others do not hear of it.
+static void BackUpSubLsps(const RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local)
+{
+    for (const RSVP_PSB_S &psb : lsp->psbTree)
+        RSVP_HA_RealBkpUpdateLsp(&psb, local);
+}
+
 // SENDER_TSPEC, LABEL_REQUEST and the class type stay as the first Path set them.
 uint32_t RSVP_UpdateLspNodeInfo(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local)
 {
@@ -152,12 +163,15 @@ uint32_t RSVP_UpdateLspNodeInfo(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP
     if (isStrangers) // each of its S2L sub-LSPs is answered on its own
         return RSVP_OK;
 
+    const RSVP_OBJECT_SET_S former = lsp->pathObjects;
     lsp->cspfRouteQuery = msg->path.cspfRouteQuery;
     RSVP_UpdateAdspecInLspNode(msg, lsp, local);
     RSVP_UpdateFastInLspNode(msg, lsp, local);
     UpdateProtection(msg, lsp, local);
     if (RSVP_IsGmplsPath(msg))
         RSVP_FillGmplsInfoInLspNode(msg, lsp, local);
+    if (!std::ranges::equal(former.words, lsp->pathObjects.words))
+        BackUpSubLsps(lsp, local);
     RSVP_TRACE(RSVP_DBG_PATH, "RSVP Core Success to update path info in LspNode.");
     return RSVP_OK;
 }
