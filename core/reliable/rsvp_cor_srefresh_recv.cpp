@@ -45,10 +45,11 @@ static bool IsAllAnswered(const RSVP_MSGID_ENTRY_S *entry)
     return true;
 }
 
-static bool IsReopened(const RSVP_MSGID_ENTRY_S *entry)
+// After a restart of its neighbour, as after a refusal, the message has to come in full once.
+static bool IsWantedInFull(const RSVP_MSGID_ENTRY_S *entry, const RSVP_NBR_S *nbr)
 {
     for (const RSVP_CACHE_S &cache : entry->cacheList)
-        if (cache.isAnswered == RSVP_PATH_REOPENED)
+        if (cache.isAnswered == RSVP_PATH_REOPENED || cache.grVer != nbr->gr.version)
             return true;
     return false;
 }
@@ -137,7 +138,7 @@ static bool TakeIdentifier(SUMMARY_WALK_S *walk, uint32_t epoch, uint32_t msgId,
                            RSVP_LOCAL_DATA_S *local)
 {
     constexpr uint32_t kNacksPerMessage = 101;
-    if (entry && !IsReopened(entry)) {
+    if (entry && !IsWantedInFull(entry, walk->nbr)) {
         if (!walk->isPeerHeard) // once is enough: all these caches have the same neighbour
             RSVP_ImplicitHelloRefresh(RSVP_ListFirst(entry->cacheList), local);
         walk->isPeerHeard = true;
