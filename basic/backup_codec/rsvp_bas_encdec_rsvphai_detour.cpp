@@ -136,7 +136,7 @@ static void WireUpDetour(auto &io, auto &info)
 {
     WIRE_U32(info.SenderAddr);
     WIRE_U32(info.nmPid);
-    WIRE_SKIP(4);
+    WIRE_U32(info.resvSubGroupId);
     WIRE_U8(info.sendTtl);
     WIRE_U8(info.ipTtl);
     WIRE_SKIP(2);
@@ -317,6 +317,8 @@ RSVP_HA_PSB_NBR_NODE_S *RSVP_HA_InitPsbNbrNode(RSVP_LOCAL_DATA_S *local)
 void RSVP_HA_FreePsbNbrNode(RSVP_HA_PSB_NBR_NODE_S **nodeRef, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_HA_PSB_NBR_NODE_S *node = *nodeRef;
+    if (node->node.upDetour)
+        node->node.upDetour->resvSubGroupId = 0; // another LSP may have it
     RSVP_FreeUpStreamDetourInfo(&node->node.upDetour, local);
     RSVP_FreeDownStreamDetourInfo(&node->node.downDetour, local);
     RSVP_FreeAll(node->pairList, local);

@@ -23,6 +23,7 @@ uint32_t RSVP_HA_InitPsbInfo(RSVP_HA_PSB_INFO_S *info, RSVP_LOCAL_DATA_S *local)
 void RSVP_HA_FreePsbInfo(RSVP_HA_PSB_INFO_S *info, RSVP_LOCAL_DATA_S *local)
 {
     if (info->psb) {
+        info->psb->resvSubGroupId = 0; // another LSP may have it
         RSVP_FreeFrrInfo(&info->psb->frrInfo, local);
         RSVP_FreePsb(&info->psb, local);
     }
@@ -55,7 +56,8 @@ static void WireLspPathInfo(auto &io, auto &psb, auto &labels, uint8_t &flags)
     WIRE_U8(psb.lspType);
     WIRE_U32(psb.upNmPid);
     WIRE_U32(psb.downNmPid);
-    WIRE_SKIP(8);
+    WIRE_U32(psb.resvSubGroupId);
+    WIRE_SKIP(4);
     WIRE_U32(psb.createSecond);
     WIRE_BYTES(psb.createTime.bytes);
     WIRE_U32(psb.upTime);

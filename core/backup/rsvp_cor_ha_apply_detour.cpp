@@ -11,6 +11,7 @@
 #include "basic/model/rsvp_bas_data_link.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_query.h"
+#include "core/backup/rsvp_cor_ha_apply_psb.h"
 #include "core/detour/rsvp_cor_detour_xc.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "include/rsvp_log.h"
@@ -113,8 +114,10 @@ void RSVP_HA_FillUpstreamPsbNbrNodeInfo(RSVP_PSB_NBR_NODE_S *node, RSVP_HA_PSB_N
 {
     TakeFields(node, read->node);
     node->upDetour = std::exchange(read->node.upDetour, nullptr);
-    if (node->upDetour)
-        AddPairs(node, read, local);
+    if (!node->upDetour)
+        return;
+    RSVP_HA_ReserveResvSubGroupId(&node->upDetour->resvSubGroupId, local);
+    AddPairs(node, read, local);
 }
 
 void RSVP_HA_FillDownstreamPsbNbrNodeInfo(RSVP_PSB_NBR_NODE_S *node, RSVP_HA_PSB_NBR_NODE_S *read,

@@ -23,6 +23,7 @@
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_psb_nbr.h"
 #include "include/rsvp_type_session.h"
+#include "platform/ids.h"
 
 static constexpr RSVP_SOURCE_S kSource{1220, "rsvp_cor_ha_apply_psb"};
 
@@ -156,6 +157,12 @@ uint32_t RSVP_HA_UpdatePsbFrrInfo(RSVP_PSB_S *psb, RSVP_HA_PSB_INFO_S *info, RSV
 
 // The PSB
 
+void RSVP_HA_ReserveResvSubGroupId(uint32_t *id, RSVP_LOCAL_DATA_S *local)
+{
+    if (*id != 0 && GRESM_SpecifyAllocOneResID(local->frame.resvSubGroupPool, *id) != GRESM_RESERVED)
+        *id = 0;
+}
+
 static uint32_t LinkLeaf(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, const RSVP_HA_PSB_INFO_S &info, uint16_t outSubGroupId,
                          RSVP_LOCAL_DATA_S *local)
 {
@@ -192,6 +199,7 @@ uint32_t RSVP_HA_UpdatePsb(RSVP_PSB_S **out, RSVP_LSP_NODE_S *lsp, RSVP_HA_PSB_I
         return ret;
     info->psb = nullptr;
     *out = psb;
+    RSVP_HA_ReserveResvSubGroupId(&psb->resvSubGroupId, local);
     const uint16_t outSubGroupId = std::exchange(psb->outSubGroupId, uint16_t{0});
     info->bindingId = psb->frrInfo ? std::exchange(psb->frrInfo->bindingId, 0) : 0;
     RSVP_HA_FillStableInfoInPsb(psb, local);

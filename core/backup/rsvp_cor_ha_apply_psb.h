@@ -20,5 +20,9 @@ uint32_t RSVP_HA_UpdatePsbFrrInfo(RSVP_PSB_S *psb, RSVP_HA_PSB_INFO_S *info, RSV
 void RSVP_HA_DropBinding(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 void RSVP_HA_UpdateAddPsbToNewByp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
+// The new master goes on under the identifier by which the neighbour side knows the Resv. '*id' becomes 0, and the next
+// Resv takes another one, when an LSP that has gone on the master still has it here.
+void RSVP_HA_ReserveResvSubGroupId(uint32_t *id, RSVP_LOCAL_DATA_S *local);
+
 // Takes the PSB off the service priorities of its downstream neighbours.
 void RSVP_SlaveDeleteSrvPriPsbNode(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
