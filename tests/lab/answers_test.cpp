@@ -1,0 +1,293 @@
+// What operators read of small networks. Each test compares the answers to many questions with its file in answers/, to
+// the letter; what chance or the moment decides stands there as '*'. After a wanted change, RSVP_RENEW=1 writes the
+// files anew: read the difference before you commit it.
+#include <cstdlib>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <map>
+#include <numeric>
+#include <regex>
+#include <sstream>
+
+#include "include/rsvp_object.h"
+#include "lab/packet_text.h"
+#include "platform/bytes.h"
+#include "tests/support/detour_lab.h"
+#include "tests/support/display_check.h"
+#include "tests/support/plr_lab.h"
+
+namespace
+{
+const uint32_t kA = ParseAddress("1.1.1.1");
+const uint32_t kB = ParseAddress("2.2.2.2");
+const uint32_t kC = ParseAddress("3.3.3.3");
+const uint32_t kD = ParseAddress("4.4.4.4");
+
+class Answers : public testing::Test
+{
+  protected:
+    void Take(LabRouter &router, std::initializer_list<DisplayCase> questions)
+    {
+        static const std::regex kVaries("\n(localInstance|peerInstance|seenInstance|epoch|messageId|sequenceHigh|"
+                                        "sequenceLow|keyId|ageSeconds|seconds|created|upSince) [^\n]+");
+        for (const DisplayCase &question : questions) {
+            text += "### " + router.Name() + ": " + std::string(question.display);
+            for (const ConfigCondition &condition : question.conditions)
+                text += " " + std::to_string(condition.field) + "=" + std::to_string(LoadBe32(condition.value.data()));
+            const std::string answer = "\n" + Ask(router, question.display, question.conditions);
+            text += std::regex_replace(answer, kVaries, "\n$1 *") + (answer.ends_with("\n\n") ? "" : "\n");
+        }
+    }
+
+    void TearDown() override
+    {
+        const std::string file =
+            std::string("tests/lab/answers/") + testing::UnitTest::GetInstance()->current_test_info()->name() + ".txt";
+        if (std::getenv("RSVP_RENEW"))
+            std::ofstream(file) << text;
+        std::ostringstream expected;
+        expected << std::ifstream(file).rdbuf();
+        EXPECT_EQ(text, expected.str()) << "in " << file;
+    }
+
+  private:
+    std::string text;
+};
+
+TEST_F(Answers, OfAProtectedLsp)
+{
+    Plr plr;
+    LabRouter &b = plr.b;
+    ConfigureAll(plr.lab, GlobalConfig{.hello = true,
+                                       .helloLostCount = 5,
+                                       .helloSeconds = 4,
+                                       .gracefulRestart = true,
+                                       .restartSeconds = 120,
+                                       .recoverySeconds = 240,
+                                       .srefresh = true,
+                                       .reliable = true,
+                                       .retransMs = 4000,
+                                       .retransDelta = 2,
+                                       .refreshSeconds = 20,
+                                       .keepMultiplier = 6,
+                                       .maxChallenges = 7,
+                                       .challengeMs = 1500,
+                                       .egressResv = true,
+                                       .bfd = true,
+                                       .softPreemptSeconds = 40});
+    ConfigureLinks(plr.lab, InterfaceConfig{.hello = true, .keys = {.key = "secret", .windowSize = 8}});
+    Configure(b, CarRatesConfig{.cir = 11, .cbs = 12, .pir = 13, .pbs = 14});
+    Configure(b, CarRatesConfig{.isMicroIsolation = true, .cir = 15, .cbs = 16, .pir = 17, .pbs = 18});
+    Configure(b, PeerConfig{.address = ParseAddress("10.0.9.9"), .keys = {.key = "other", .windowSize = 9}});
+    Configure(b, NodeIdNeighbourConfig{.address = kC});
+    plr.Pass(10s);
+    plr.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
+    const LspSpec spec{.to = "D",
+                       .via = "B-C",
+                       .kbits = 800,
+                       .setupPriority = 5,
+                       .holdPriority = 4,
+                       .recordsRoute = true,
+                       .name = "gold"};
+    plr.AddLsps(1, Protected(spec, FastReroute{.setupPriority = 3, .holdPriority = 2, .hopLimit = 9, .kbits = 400}));
+    plr.Pass(6s); // Hello has found its neighbours, and no state was refreshed yet
+    const uint16_t tunnel = plr.lsps[0].tunnel;
+    const uint32_t pid = b.Master().Pid();
+    const auto toC = ParseAddress("10.0.2.1");
+
+    Take(b, {
+                {"graceful restart"},
+                {"rsvp-te"},
+                {"instance"},
+                {"share"},
+                {"defaults"},
+                {"sockets"},
+                {"socket paths", {{1, pid}}},
+                {"interfaces", {{1, kToC}}},
+                {"interface details", {{2, kToC}}},
+                {"interface caches"},
+                {"interface addresses", {{1, kToC}}},
+                {"interface addresses", {{1, RSVP_NONE}, {2, ParseAddress("10.0.2.2")}}},
+                {"peers"},
+                {"peers", {{2, 1}, {1, kToC}, {3, RSVP_NONE}, {22, RSVP_NONE}}},
+                {"peers", {{2, 2}}},
+                {"neighbours", {{1, ParseAddress("10.0.2.2")}}},
+                {"neighbours", {{1, ParseAddress("10.0.9.9")}}},
+                {"route"},
+                {"sessions"},
+                {"protection"},
+                {"lsp hops", {{1, kA}, {2, kD}, {3, tunnel}, {4, 1}}},
+                {"lsps"},
+                {"tunnels"},
+                {"ways"},
+                {"lsp details"},
+                {"lsp", {{1, kA}, {2, kD}, {3, tunnel}}},
+                {"paths"},
+                {"ero", {{1, kA}, {2, tunnel}, {3, 1}, {4, kD}}},
+                {"path rro", {{1, kA}, {2, tunnel}, {3, 1}, {4, kD}}},
+                {"resv rro", {{1, kA}, {2, tunnel}, {3, 1}, {4, kD}}},
+                {"branches", {{1, kA}, {3, tunnel}, {4, 1}, {5, 1}}},
+                {"branches", {{1, kA}, {3, tunnel}, {4, 1}, {5, 2}}},
+                {"lsp protection"},
+                {"bypasses"},
+                {"bypass tunnels"},
+                {"bypass lsps", {{1, kB}, {2, kC}, {3, kManual}}},
+                {"bypass rro", {{1, kB}, {2, kC}, {3, kManual}}},
+                {"bypass interfaces", {{2, kB}, {3, kC}, {4, kManual}}},
+                {"protected interfaces"},
+                {"unprotected lsps", {{1, kToC}, {8, pid}}},
+                {"interface bypasses", {{1, kToC}, {8, pid}}},
+                {"session caches", {{1, kA}, {2, kD}, {3, tunnel}}},
+                {"caches", {{21, ParseAddress("10.0.2.2")}, {22, toC}}},
+                {"bfd"},
+                {"bfd counts"},
+                {"bfd sessions", {{1, ParseAddress("10.0.2.2")}}},
+            });
+    plr.Cut();
+    for (const char *router : {"B", "C"}) // the two ends of the repair
+        Take(plr.lab[router], {
+                                  {"protection", {{19, 1}}},
+                                  {"lsp details", {{4, kD}}},
+                                  {"lsp", {{1, kA}, {2, kD}, {3, tunnel}}},
+                                  {"repair", {{1, kA}, {2, tunnel}, {3, 1}, {4, kD}}},
+                                  {"repairs"},
+                                  {"counts"},
+                                  {"events"},
+                                  {"bypass tunnels"},
+                              });
+}
+
+TEST_F(Answers, OfATree)
+{
+    Lab lab("A-B-C B-D-E", {.isAtWork = false});
+    StoreCapacity(lab["B"], Capacity::kLoopbacks, 1);
+    lab.Start();
+    EnableTrees(lab);
+    Configure(lab["B"], LoopbackConfig{.ifIndex = 20});
+    const Lsp tree = lab["A"].tem.CreateTree({.kbits = 800, .recordsRoute = true, .name = "birch"}, {{"C"}, {"E"}});
+    lab["A"].tem.Create({.to = "C", .tunnel = 9, .route = std::vector<RouteHop>{}}); // by the route manager
+    lab.RunFor(5s);
+    const uint32_t id = tree.destination;
+    Take(lab["B"], {
+                       {"loopbacks"},
+                       {"subscriptions"},
+                       {"subscription hops", {{3, kC}, {4, 32}}},
+                       {"subscription waiters", {{3, kC}, {4, 32}}},
+                       {"lsps", {{9, 1}}},
+                       {"tunnels", {{9, 1}}},
+                       {"leaves", {{28, 1}}},
+                       {"leaf", {{1, kA}, {3, tree.tunnel}, {4, tree.id}, {6, kC}}},
+                       {"trees"},
+                       {"tree sessions"},
+                       {"tree lsps", {{1, kA}, {2, tree.tunnel}, {3, id}}},
+                       {"tree branches", {{1, kA}, {2, tree.tunnel}, {3, 1}, {8, tree.id}}},
+                       {"tree branches", {{1, kA}, {2, tree.tunnel}, {3, 2}, {8, tree.id}}},
+                       {"tree sub-groups", {{1, kA}, {2, tree.tunnel}, {3, 1}, {7, tree.id}}},
+                       {"tree statistics"},
+                       {"tree caches"},
+                       {"tree caches", {{35, ParseAddress("10.0.1.1")}, {36, ParseAddress("10.0.1.2")}, {32, 3}}},
+                       {"tree senders", {{2, kA}, {7, tree.tunnel}, {6, 2}}},
+                       {"lsp details", {{44, 1}}},
+                   });
+}
+
+TEST_F(Answers, OfAnLspWithDetours)
+{
+    DetourLab lab;
+    lab.BringUp();
+    const std::vector<ConfigCondition> one = {{1, kA}, {2, lab.lsp.tunnel}, {3, 1}, {4, kD}};
+    Take(lab["B"], {
+                       {"lsp hops", {{1, kA}, {2, kD}, {3, lab.lsp.tunnel}, {4, 1}}},
+                       {"lsp hop eros", one},
+                       {"lsp hop rros", one},
+                       {"lsp hop plrs", one},
+                       {"lsp details"},
+                       {"paths"},
+                       {"ways"},
+                   });
+    Take(lab["E"], {{"lsp hops", {{1, kA}, {2, kD}, {3, lab.lsp.tunnel}, {4, 1}}}, {"ways"}});
+}
+
+// Statistics
+
+using Carried = std::map<uint8_t, uint32_t>; // by message type
+
+struct CountedMessages {
+    std::vector<uint8_t> types;
+    std::vector<std::string_view> sent;
+    std::vector<std::string_view> received;
+};
+
+// What is refused, as before the handshake has ended, counts as other messages.
+const CountedMessages kCounted[] = {
+    {{RSVP_MSG_PATH}, {"newPathsSent", "refreshPathsSent"}, {}},
+    {{RSVP_MSG_RESV}, {"newResvsSent", "refreshResvsSent"}, {}},
+    {{RSVP_MSG_PATH, RSVP_MSG_RESV},
+     {},
+     {"newPathsReceived", "refreshPathsReceived", "newResvsReceived", "refreshResvsReceived", "othersReceived"}},
+    {{RSVP_MSG_PATHERR}, {"pathErrsSent"}, {"pathErrsReceived"}},
+    {{RSVP_MSG_RESVERR}, {"resvErrsSent"}, {"resvErrsReceived"}},
+    {{RSVP_MSG_PATHTEAR}, {"pathTearsSent"}, {"pathTearsReceived"}},
+    {{RSVP_MSG_RESVTEAR}, {"resvTearsSent"}, {"resvTearsReceived"}},
+    {{RSVP_MSG_RESVCONF}, {"resvConfsSent"}, {"resvConfsReceived"}},
+    {{RSVP_MSG_ACK}, {"acksSent"}, {"acksReceived"}},
+    {{RSVP_MSG_SREFRESH}, {"srefreshsSent"}, {"srefreshsReceived"}},
+    {{RSVP_MSG_HELLO}, {"hellosSent", "helloAcksSent"}, {"hellosReceived", "helloAcksReceived"}},
+    {{RSVP_MSG_CHALLENGE}, {"challengesSent"}, {"challengesReceived"}},
+    {{RSVP_MSG_RESPONSE}, {"responsesSent"}, {"responsesReceived"}},
+};
+
+uint32_t Shown(LabRouter &router, const std::vector<std::string_view> &fields, uint32_t ifIndex)
+{
+    std::istringstream table(AskFor(router, "statistics", fields, {{3, ifIndex}}));
+    std::string names;
+    std::getline(table, names);
+    uint32_t sum = 0;
+    for (uint32_t value; table >> value;)
+        sum += value;
+    return sum;
+}
+
+TEST(Statistics, CountWhatTheLinksCarry)
+{
+    Lab lab("A-B-C");
+    LabRouter &b = lab["B"];
+    std::map<uint32_t, Carried> sent; // by B's interface; all ones: by both
+    std::map<uint32_t, Carried> received;
+    lab.world.network.Tap([&](const PacketEvent &packet) {
+        const uint8_t type = MessageType(packet.bytes);
+        for (const bool isBoth : {false, true})
+            if (packet.from.node == &b.sim.node)
+                sent[isBoth ? RSVP_NONE : packet.from.index][type]++;
+            else if (packet.to.node == &b.sim.node && !packet.isDropped)
+                received[isBoth ? RSVP_NONE : packet.to.index][type]++;
+    });
+    ConfigureAll(lab, GlobalConfig{.hello = true, .srefresh = true, .reliable = true, .egressResv = true});
+    ConfigureLinks(lab, InterfaceConfig{.hello = true, .keys = {.key = "secret", .handshake = true, .windowSize = 32}});
+    lab.Between("A", "B").OnPacket(
+        [count = 0](const PacketEvent &) mutable -> PacketFate { return count++ % 5 == 0 ? kDrop : PacketFate{}; });
+    const std::vector<Lsp> lsps = lab["A"].tem.CreateMany({.to = "C", .kbits = 800}, 8);
+    lab.RunFor(60s);
+    b.lsc.Preempt(lsps[0]);
+    lab["C"].lsc.Preempt(lsps[1]);
+    lab["C"].lsc.RefuseNext(LabelController::kReserve, 2, 3);
+    lab["A"].tem.CreateMany({.to = "C", .tunnel = 20}, 3);
+    lab["A"].tem.Delete(lsps[2]);
+    lab.RunFor(60s);
+    b.lsc.RefuseNext(LabelController::kConnect, 2, 1);
+    lab["A"].tem.Create({.to = "C", .tunnel = 30});
+    lab.RunFor(10s);
+
+    for (const uint32_t ifIndex : {2u, 3u, uint32_t{RSVP_NONE}})
+        for (const CountedMessages &row : kCounted) {
+            SCOPED_TRACE("interface " + std::to_string(ifIndex) + ", type " + std::to_string(row.types.front()));
+            const auto carried = [&](Carried &by) {
+                return std::accumulate(row.types.begin(), row.types.end(), 0u,
+                                       [&](uint32_t sum, uint8_t type) { return sum + by[type]; });
+            };
+            EXPECT_EQ(Shown(b, row.sent, ifIndex), row.sent.empty() ? 0 : carried(sent[ifIndex]));
+            EXPECT_EQ(Shown(b, row.received, ifIndex), row.received.empty() ? 0 : carried(received[ifIndex]));
+            EXPECT_GT(carried(sent[RSVP_NONE]) + carried(received[RSVP_NONE]), 0u);
+        }
+}
+} // namespace
