@@ -119,13 +119,20 @@ uint32_t RSVP_NmUpdatePathMsg(RSVP_CACHE_S **cacheRef, const RSVP_CACHE_S *tmpl,
     return ret;
 }
 
+// It rises from cache to cache too, as the serials of PSBs do: a late answer to the Path of a cache that was torn down
+// must not pass for one to its successor.
+static uint32_t NextCount(RSVP_LOCAL_DATA_S *local)
+{
+    return static_cast<uint32_t>(++local->model.lastPsbSerial);
+}
+
 uint32_t RSVP_SendPathMsgToCore(RSVP_CACHE_S *cache, bool isSame, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({cache, local}) || RSVP_AnyNull({cache->packet}))
         return RSVP_ERR;
     cache->isAnswered = 0;
     RSVP_DI_TRANS_MSG_S trans = RSVP_NmTransOfCache(cache, local);
-    trans.cacheCounter = ++cache->coreCount;
+    trans.cacheCounter = cache->coreCount = NextCount(local);
     trans.isSamePath = isSame;
     return RSVP_SendTransMsgToCore(&trans, local);
 }

@@ -326,6 +326,10 @@ uint32_t RSVP_ProcPidChange(RSVP_PSB_S *psb, uint32_t newPid, RSVP_LOCAL_DATA_S 
         return RSVP_ERR;
     const RSVP_S2L_LEAF_KEY_S key = psb->leafKey;
     uint32_t prevHop = psb->PrevHopAddr;
+    if (!RSVP_IsIngress(psb) && psb->upNmPid != local->RsvpPid) { // the next Path there finds the right core
+        RSVP_SendNotifyRspToNm(psb, nullptr, RSVP_TAKEN_PATH, local);
+        return RSVP_DeletePsb(&psb, local);
+    }
     if (!FindPathRecvCache(key, prevHop, local))
         return RSVP_ERR;
     if (newPid == local->RsvpPid) {

@@ -273,13 +273,15 @@ static uint32_t ProcSubGroup(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP_LO
     return ret;
 }
 
-// The LSP has ended while the Path waited in the queue. State made of it would never time out; the next refresh brings
-// both back.
+// The LSP has ended while the Path waited in the queue, or another core has got it. State made of it would never time
+// out; the next refresh brings both back.
 static bool HasLostItsCache(const RSVP_COMM_MSG_S *msg, const RSVP_SESSIONENTRY_S *session,
                             const RSVP_LOCAL_DATA_S *local)
 {
-    const bool isFromOwnCache = msg->nmCounter != 0 && msg->corePid == local->RsvpPid;
-    return isFromOwnCache && !RSVP_TreeFind(session->pathRecvTree, {msg->path.senderTemplate, msg->path.hop});
+    if (msg->nmCounter == 0 || msg->corePid != local->RsvpPid)
+        return false;
+    const RSVP_CACHE_S *cache = RSVP_TreeFind(session->pathRecvTree, {msg->path.senderTemplate, msg->path.hop});
+    return !cache || cache->corePid != local->RsvpPid;
 }
 
 uint32_t RSVP_CoreProcPathMsg(RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local)

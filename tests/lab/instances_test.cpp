@@ -19,6 +19,7 @@
 #include "platform/bytes.h"
 #include "platform/host.h"
 #include "tests/support/check_model.h"
+#include "tests/support/detour_lab.h"
 #include "tests/support/leftovers.h"
 #include "tests/support/restarting_neighbour.h"
 #include "tests/support/wire_packet.h"
@@ -347,6 +348,51 @@ TEST(Instances, DetoursMeetTheirLsp)
         lab.RunFor(5min);
         EXPECT_EQ(Leftovers(lab), "");
     }
+}
+
+// The answer to the first Path must not pass for one to the second, which counts anew.
+TEST(Instances, ADetourThatIsTornAndComesAgainWhileItWaitsHasALifetime)
+{
+    DetourLab lab(1, "A-B-C-D B-E-D", false, {"E: B"});
+    lab.lsp = lab["A"].tem.Create(Protected({.to = "D", .via = "B-C"}, FastReroute{.methods = FastReroute::kOneToOne}));
+    LinkTap fromB(lab, "B", "E");
+    lab.RunFor(10s);
+    ASSERT_EQ(lab.Detours(), "BED CBED");
+    const WirePacket path = fromB.Last("B", RSVP_MSG_PATH);
+    WirePacket tear = path;
+    tear.Type(RSVP_MSG_PATHTEAR);
+    lab["E"].lsc.GoAway();
+    for (int times = 0; times < 2; times++) {
+        fromB.Send("B", tear);
+        fromB.Send("B", path);
+    }
+    lab.Between("B", "E").Loss(1);
+    lab["E"].lsc.ComeBack();
+    lab.RunFor(10min);
+    EXPECT_EQ(lab["E"].lsc.Find(lab.lsp), nullptr);
+    EXPECT_EQ(lab["E"].Master().Local()->model.totalPsbCount, 0u);
+}
+
+// Its Path now comes by the other instance, and waits there with a repetition of itself.
+TEST(Instances, AnLspThatChangesItsInstanceLeavesNothingInEither)
+{
+    Lab lab("A-B-C A-D-C", {.instances = {"C: B"}});
+    TunnelManager &tem = lab["A"].tem;
+    LinkTap fromB(lab, "B", "C");
+    tem.Create({.to = "C", .via = "B"});
+    lab.RunFor(1s);
+    const WirePacket tear = fromB.Last("B", RSVP_MSG_PATH).Type(RSVP_MSG_PATHTEAR);
+    lab.Between("A", "B").Loss(1);
+    tem.DeleteAll();
+    lab["C"].lsc.GoAway();
+    tem.Create({.to = "C", .via = "D"});
+    lab.RunFor(45s);
+    fromB.Send("B", tear);
+    lab["C"].lsc.ComeBack();
+    lab.RunFor(1s);
+    tem.DeleteAll();
+    lab.RunFor(10min);
+    EXPECT_EQ(Leftovers(lab), "");
 }
 
 TEST(Instances, EitherMayStartAnew)

@@ -386,7 +386,7 @@ TEST(SummaryRefresh, StateThatTheCoreRefusedIsOfferedAgain)
     const uint32_t resvsHanded = leaf->coreCount;
     cache->isAnswered = leaf->isAnswered = leaf->cache->isAnswered = 0; // as after a full queue
     lab.RunFor(100s);
-    EXPECT_EQ(cache->coreCount, handed + 1);
+    EXPECT_GT(cache->coreCount, handed);
     EXPECT_EQ(cache->isAnswered, 1u);
     EXPECT_GT(leaf->coreCount, resvsHanded);
     EXPECT_EQ(leaf->cache->isAnswered, 1u);

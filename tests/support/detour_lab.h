@@ -14,8 +14,9 @@
 struct DetourLab : Lab {
     static constexpr char kMap[] = "A-B-C-D A-E B-E E-C E-D";
 
-    explicit DetourLab(uint64_t seed = 1, std::string_view map = kMap, bool hasStandby = false)
-        : Lab(map, {.hasStandby = hasStandby, .seed = seed})
+    explicit DetourLab(uint64_t seed = 1, std::string_view map = kMap, bool hasStandby = false,
+                       const std::vector<std::string> &instances = {})
+        : Lab(map, {.hasStandby = hasStandby, .instances = instances, .seed = seed})
     {
         ConfigureAll(*this, GlobalConfig{.detour = true});
         RunFor(std::chrono::seconds(1));

@@ -34,7 +34,7 @@ class Caches : public NeighbourSide
             FromCore(RSVP_TRANS_PATH_CACHE, m);
         EXPECT_EQ(FromB(type, m), RSVP_OK);
         EXPECT_EQ(ToCore(), Name(type));
-        EXPECT_EQ(Answer(type, m, 1), RSVP_OK);
+        EXPECT_EQ(Answer(type, m, Received(type, m)->coreCount), RSVP_OK);
     }
     // What is sent to a new neighbour is sent again once the socket service knows the way to it.
     void KnowB()
@@ -150,7 +150,7 @@ TEST_F(Caches, PassEveryChangeOnAndThenAbsorbIt)
             EXPECT_EQ(ToCore(), row.isChange ? Name(type) : "");
             EXPECT_EQ(Received(type, changed)->count.idReceived, 77u) << "statistics outlive the record";
 
-            Answer(type, changed, 2);
+            Answer(type, changed, Received(type, changed)->coreCount);
             FromB(type, changed);
             EXPECT_EQ(ToCore(), "");
         }
