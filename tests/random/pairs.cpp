@@ -388,6 +388,19 @@ bool PairOfFailures::IsPromised()
     return TracePacket(isProtected ? &lost : nullptr).find('|') == std::string::npos;
 }
 
+// The merge point lives by the state of its PLR and ends with it, also when another router has repaired the LSP around
+// that PLR meanwhile. By then the ingress has moved it.
+bool PairOfFailures::IsPlrSilent()
+{
+    for (size_t hop = 1; hop < map.hops; hop++) {
+        const CrossConnect *xc = Hop(hop).lsc.Find(lsp);
+        if (xc && silent.contains(&Hop(hop).sim.node) &&
+            std::ranges::any_of(xc->outs, [](const OutSegment &out) { return out.bypass && out.bypass->isInUse; }))
+            return true;
+    }
+    return false;
+}
+
 void PairOfFailures::Promise()
 {
     // What the event before has ended may still look whole.
@@ -395,6 +408,7 @@ void PairOfFailures::Promise()
     const bool isEnding = !isPromised && now - lastEvent < kSettling;
     lastEvent = now;
     isPromised = !isEnding && IsPromised();
+    promisedUntil = IsPlrSilent() ? now + 5 * refresh : Loop::Time::max();
     const bool isAnySilent = !silent.empty() || !withoutBfd.empty();
     graceUntil = std::max(graceUntil, now + (!isAnySilent ? 0s : protection.hasBfd ? 1s : 15s));
     Follow();
@@ -421,9 +435,9 @@ void PairOfFailures::Follow()
 void PairOfFailures::Judge()
 {
     const Loop::Time now = lab.world.loop.Now();
-    const bool isFault = packet == Packet::Astray
-                             ? now - since > kBlink
-                             : packet == Packet::Lost && isPromised && now - std::max(since, graceUntil) > kBlink;
+    const bool isFault = packet == Packet::Astray ? now - since > kBlink
+                                                  : packet == Packet::Lost && isPromised && since < promisedUntil &&
+                                                        now - std::max(since, graceUntil) > kBlink;
     if (!isFault)
         return;
     Fault("for " + std::to_string((now - since) / 1ms) + " ms, the packet went " + trace);

@@ -62,6 +62,7 @@ class PairOfFailures
     // Of the first LSP of the tunnel that delivers; see TraceRepaired.
     std::string TracePacket(const std::set<const Link *> *lost = nullptr);
     bool IsPromised();
+    bool IsPlrSilent();
     void Promise();
     void Follow();
     void Judge();
@@ -101,6 +102,7 @@ class PairOfFailures
     bool isPromised = false;
     bool isEnded = false; // by an event, so that nothing is promised until all is mended
     Loop::Time graceUntil{};
+    Loop::Time promisedUntil{};
     Loop::Time lastEvent{};
     Packet packet = Packet::Lost;
     std::string trace; // of the packet
