@@ -1,0 +1,32 @@
+# Read by ctest. A suite is one process, since under the sanitizers a process takes longer to start than most tests need.
+# Each test of a thorough suite is a process of its own. These begin first, since they are long; then come whole networks.
+function(add_process name filter cost)
+  add_test(${name} ${program} --gtest_filter=${filter})
+  set_tests_properties(${name} PROPERTIES
+    LABELS ${folder} COST ${cost} WORKING_DIRECTORY ${CMAKE_CURRENT_FUNCTION_LIST_DIR}/..)
+endfunction()
+
+function(add_suites folder program)
+  if(NOT EXISTS ${program})
+    add_test(rsvp_tests_${folder}_NOT_BUILT ${program})
+    return()
+  endif()
+  execute_process(COMMAND ${program} --gtest_list_tests OUTPUT_VARIABLE lines COMMAND_ERROR_IS_FATAL ANY)
+  set(cost 0)
+  if(folder MATCHES "lab|random")
+    set(cost 1)
+  endif()
+  string(REGEX REPLACE " +#[^\n]*" "" lines ${lines}) # values of parameters
+  string(REPLACE "\n" ";" lines ${lines})
+  foreach(line ${lines})
+    if(line MATCHES "^([^ ]+)\\.$")
+      set(suite ${CMAKE_MATCH_1})
+      string(FIND ${suite} Thorough thorough)
+      if(thorough EQUAL -1)
+        add_process(${suite} ${suite}.* ${cost})
+      endif()
+    elseif(line MATCHES "^  (.+)" AND NOT thorough EQUAL -1)
+      add_process(${suite}.${CMAKE_MATCH_1} ${suite}.${CMAKE_MATCH_1} 2)
+    endif()
+  endforeach()
+endfunction()
