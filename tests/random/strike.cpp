@@ -120,11 +120,13 @@ WirePacket RandomNetwork::AnyAttack()
 static bool IsHelloOfFarRouter(Lab &lab, const Bytes &packet)
 {
     constexpr size_t kSource = 12, kDestination = 16; // in the IP header
-    const Node &victim = lab["B"].sim.node;
-    const uint32_t source = LoadBe32(&packet[kSource]);
-    const Interface *sender = lab.world.network.Owner(source);
-    return MessageType(packet) == RSVP_MSG_HELLO && LoadBe32(&packet[kDestination]) == victim.routerId && sender &&
-           source == sender->node->routerId && !TeLinkBetween(victim, *sender->node);
+    const auto ownerOf = [&](size_t at) {
+        const Interface *owner = lab.world.network.Owner(LoadBe32(&packet[at]));
+        return owner && owner->node->routerId == LoadBe32(&packet[at]) ? owner->node : nullptr;
+    };
+    const Node *sender = ownerOf(kSource), *victim = ownerOf(kDestination);
+    return MessageType(packet) == RSVP_MSG_HELLO && sender && victim && sender != victim &&
+           !TeLinkBetween(*victim, *sender);
 }
 
 std::string RandomNetwork::Attack()
