@@ -2,6 +2,8 @@
 // (RFC 3473 9.5.3). When a neighbour is given up, all of its LSPs go. An LSP that fast reroute can save is spared.
 #include "core/hello/rsvp_cor_gr_job.h"
 
+#include <utility>
+
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_query.h"
@@ -69,6 +71,13 @@ static bool IsSparedByNodeId(const RSVP_PSB_S *psb, const char *phase, RSVP_LOCA
     return RSVP_IsGmpls(psb) || !RSVP_IsFrrInUse(psb);
 }
 
+// What is spared counts as signalled again: with its old version no verification and no new master would pass it on.
+static void Keep(uint8_t *version, const RSVP_PSB_S *psb, const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
+{
+    if (std::exchange(*version, nbr->gr.version) != nbr->gr.version)
+        RSVP_HA_RealBkpUpdateLsp(psb, local);
+}
+
 static void DeleteAged(RSVP_PSB_S *psb, const RSVP_NBR_S *nbr, const char *text, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_RecordLspLastError(RSVP_LASTERR_GR_AGING, nbr->ifIndex, &psb->leafKey, text, local);
@@ -78,14 +87,15 @@ static void DeleteAged(RSVP_PSB_S *psb, const RSVP_NBR_S *nbr, const char *text,
 static bool AgePathState(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const AGING_S &aging, RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_NBR_S *nbr = aging.nbr;
-    if (aging.isByNodeId && IsSparedByNodeId(psb, "psb", local))
+    if (aging.isByNodeId && IsSparedByNodeId(psb, "psb", local)) {
+        Keep(&RSVP_UpGrVer(psb, node), psb, nbr, local);
         return false;
+    }
     if (RSVP_MayBecomeMp(psb)) {
         RSVP_TRACE(RSVP_DBG_GR,
                    "Will be Mp Node, no need to delete lsp now, Just waiting for Timeout(" RSVP_S2L_FMT ").\r\n",
                    RSVP_LEAF_ARGS(psb->leafKey));
-        RSVP_UpGrVer(psb, node) = nbr->gr.version;
-        RSVP_HA_RealBkpUpdateLsp(psb, local);
+        Keep(&RSVP_UpGrVer(psb, node), psb, nbr, local);
         return false;
     }
     if (RSVP_UpGrVer(psb, node) == nbr->gr.version)
@@ -104,7 +114,9 @@ static bool AgePathState(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const AGING
 static bool AgeReservation(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const AGING_S &aging, RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_NBR_S *nbr = aging.nbr;
-    if ((aging.isByNodeId && IsSparedByNodeId(psb, "rsb", local)) || RSVP_DownGrVer(psb, node) == nbr->gr.version)
+    if (aging.isByNodeId && IsSparedByNodeId(psb, "rsb", local))
+        Keep(&RSVP_DownGrVer(psb, node), psb, nbr, local);
+    if (RSVP_DownGrVer(psb, node) == nbr->gr.version)
         return false;
     RSVP_TRACE(RSVP_DBG_GR, "RSVP_BkgdGrAgingRsb(PsbGrver:%d, NbrGrVer:%d, peerid:%x)", RSVP_DownGrVer(psb, node),
                nbr->gr.version, nbr->key.nbrAddr);

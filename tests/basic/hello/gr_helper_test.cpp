@@ -93,6 +93,7 @@ TEST(GrHelper, AgesThreeHundredLspsASlice)
     EXPECT_EQ(RSVP_BkgdNodeIdGrAging(&byNodeId, b.local), RSVP_BKGD_COMPLETE);
     EXPECT_EQ(b.nbr->downPsbNum, 301u) << "none of them is being repaired";
 
+    b.nbr->gr.version++; // what was spared stands until the next recovery
     RSVP_JOB_CB_S job = RSVP_JobOfNbr(RSVP_JOB_GR_AGING, b.nbr);
     EXPECT_EQ(RSVP_BkgdGrAging(&job, b.local), RSVP_BKGD_CONTINUE);
     EXPECT_EQ(b.nbr->downPsbNum, 1u);
