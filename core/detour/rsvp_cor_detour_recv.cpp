@@ -327,9 +327,12 @@ uint32_t RSVP_ProDetourResvErrMsg(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, R
     const RSVP_DETOUR_XC_S *xc = RSVP_DetourXcOf(psb, upNode);
     if (!xc) // it has no route yet, and no Resv was sent to it
         return RSVP_ERR;
+    RSVP_PSB_NBR_NODE_S *downNode = RSVP_DownNodeOf(psb, xc->downKey);
+    if (downNode && downNode == RSVP_OwnDetourNode(psb))
+        return TurnBack(psb, upNode, local);
     for (const RSVP_PSB_NBR_NODE_S &other : xc->upstreamTree)
         if (&other != upNode)
             return TurnBack(psb, upNode, local);
-    RSVP_SendDetourResvErrMsgByRerrMsg(psb, RSVP_DownNodeOf(psb, xc->downKey), msg, local);
+    RSVP_SendDetourResvErrMsgByRerrMsg(psb, downNode, msg, local);
     return RSVP_OK;
 }

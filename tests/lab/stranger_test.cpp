@@ -241,6 +241,23 @@ TEST(StrangersPath, LeavesTheIdentifierThatItSharesWithAnotherLsp)
     EXPECT_EQ(net.lab["B"].Master().Local()->model.PathRcvCacheCount, 1u);
 }
 
+// The detour of A seems to come back through E, which knows nothing of it and refuses the Resv.
+TEST(StrangersPath, AsADetourEndsNoLspThatLivesOnOne)
+{
+    Lab lab("A-B-D A-C-D E-A");
+    ConfigureAll(lab, GlobalConfig{.detour = true});
+    LinkTap ac(lab, "A", "C");
+    const Lsp lsp =
+        lab["A"].tem.Create(Protected({.to = "D", .via = "B"}, FastReroute{.methods = FastReroute::kOneToOne}));
+    lab.RunFor(30s);
+    lab.Between("A", "B").Down();
+    lab.RunFor(30s);
+    ASSERT_EQ(lab.Trace(lsp), "A > C 4000 > D 3000");
+    lab.Inject("E", "A", ac.Last("A", RSVP_MSG_PATH).Set("000c0301 0a000501 00000002").Build());
+    lab.RunFor(200s);
+    EXPECT_EQ(lab.Trace(lsp), "A > C 4000 > D 3000");
+}
+
 TEST(StrangersPathTear, EndsNoLspAtItsIngress)
 {
     for (const char *destination :
