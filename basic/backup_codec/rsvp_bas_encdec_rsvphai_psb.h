@@ -14,7 +14,7 @@ struct RSVP_HA_PSB_INFO_S {
     RSVP_PSB_S *psb;     // owned
     RSVP_LSP_NODE_S lsp; // what the PSB shares with others of its LSP; its objects are owned
     RSVP_HA_BRANCH_LABELS_S labels;
-    uint32_t bindingId; // of the applied PSB until it is taken: another one may still have it
+    uint32_t bindingId; // of the binding, until the branch takes it: another PSB may still have it
     bool hasSubLspKey;
 };
 uint32_t RSVP_HA_InitPsbInfo(RSVP_HA_PSB_INFO_S *info, RSVP_LOCAL_DATA_S *local);

@@ -11,6 +11,7 @@
 #include "basic/maintain/rsvp_bas_event_log.h"
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
+#include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
 #include "core/bypass/rsvp_cor_frr_p2mp.h"
 #include "core/path/rsvp_cor_path_send.h"
 #include "core/resv/rsvp_cor_resv_send.h"
@@ -69,6 +70,13 @@ uint32_t RSVP_EnsureFrrInfo(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         return RSVP_ERR;
     psb->frrInfo->psb = psb;
     return RSVP_OK;
+}
+
+void RSVP_SetProtectType(RSVP_PSB_S *psb, uint32_t type, RSVP_LOCAL_DATA_S *local)
+{
+    const auto wanted = static_cast<uint8_t>(type);
+    if (std::exchange(psb->frrInfo->protectType, wanted) != wanted)
+        RSVP_HA_RealBkpUpdateLsp(psb, local);
 }
 
 void RSVP_ErasePlrInfo(RSVP_PSB_S *psb, bool isResvKept, RSVP_LOCAL_DATA_S *local)

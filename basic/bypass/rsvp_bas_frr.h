@@ -26,6 +26,9 @@ inline bool RSVP_IsProtectedCompletely(const RSVP_PSB_S *psb)
     return ((psb->frrInfo->protectType | impossible) & RSVP_PROTECT_ALL) == RSVP_PROTECT_ALL;
 }
 
+// What a binding protects now, as RSVP_PROTECT_ bits. The standby hears of a change.
+void RSVP_SetProtectType(RSVP_PSB_S *psb, uint32_t type, RSVP_LOCAL_DATA_S *local);
+
 // Replaces what '*frrRef' holds with a fresh record. The caller sets its 'psb'.
 uint32_t RSVP_CreateAndInitFrrInfo(RSVP_FRR_INFO_S **frrRef, RSVP_LOCAL_DATA_S *local);
 // Gives the PSB a record unless it has one.

@@ -201,7 +201,6 @@ uint32_t RSVP_HA_UpdatePsb(RSVP_PSB_S **out, RSVP_LSP_NODE_S *lsp, RSVP_HA_PSB_I
     *out = psb;
     RSVP_HA_ReserveResvSubGroupId(&psb->resvSubGroupId, local);
     const uint16_t outSubGroupId = std::exchange(psb->outSubGroupId, uint16_t{0});
-    info->bindingId = psb->frrInfo ? std::exchange(psb->frrInfo->bindingId, 0) : 0;
     RSVP_HA_FillStableInfoInPsb(psb, local);
     RSVP_HA_IncPsbCntOnIngress(psb, local);
     RSVP_IncPsbCount4InIfSlot(psb, local);

@@ -194,18 +194,18 @@ static RSVP_SELECTION_S Judge(const RSVP_CSPF_VERDICT_S &verdict, const RSVP_PRO
                Word(protection, RSVP_CSPF_BYPASS_NODE, "NODE"), Word(protection, RSVP_CSPF_BYPASS_LINK, "LINK"));
 
     const bool isBound = RSVP_IsBoundTo(psb, bypass->key);
-    uint8_t &boundType = psb->frrInfo->protectType;
+    const uint8_t &boundType = psb->frrInfo->protectType;
     if (!RSVP_CheckIfBypassCanProtect(protection, bypass, protIf, psb, local)) {
         RSVP_TRACE(RSVP_DBG_FRR, "Check bypass tunnel can't protect.");
         if (isBound) {
-            boundType |= RSVP_PROTECT_VOID;
+            RSVP_SetProtectType(psb, boundType | RSVP_PROTECT_VOID, local);
             RSVP_FRR_NOTE(RSVP_FRR_EV_BOUND_USELESS, boundType, "Binded bypass tunnel can't protect.");
         }
         return {};
     }
     const uint8_t protectType = RSVP_CalcBypassProtectAttr(protection, bypass, psb, local);
     if (isBound) {
-        boundType = static_cast<uint8_t>((boundType & ~RSVP_PROTECT_SRLG) | (protectType & RSVP_PROTECT_SRLG));
+        RSVP_SetProtectType(psb, (boundType & ~RSVP_PROTECT_SRLG) | (protectType & RSVP_PROTECT_SRLG), local);
         RSVP_FRR_NOTE(RSVP_FRR_EV_BOUND_TYPE_REFRESHED, boundType,
                       "Tunnel is protected by this bypass, ProtectType:0x%x.", protectType);
     }

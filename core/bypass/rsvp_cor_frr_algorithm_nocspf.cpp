@@ -192,8 +192,8 @@ uint32_t RSVP_CalcAvaliableBypassWithoutCspf(bool *isBestAlready, RSVP_PSB_S *ps
     const RSVP_IFENTRY_S *ifEntry = RSVP_FindIfEntry(psb->OutIfIndex, local);
     if (RSVP_AnyNull({protIf, ifEntry, psb->frrInfo}))
         return RSVP_ERR;
-    uint8_t &boundType = psb->frrInfo->protectType;
-    boundType &= kBest;
+    const uint8_t boundType = psb->frrInfo->protectType & kBest;
+    RSVP_SetProtectType(psb, boundType, local);
     *isBestAlready = (boundType | (RSVP_IsPenultimateHop(psb) ? RSVP_PROTECT_NODE : 0)) == kBest;
     if (*isBestAlready) {
         RSVP_TRACE(RSVP_DBG_FRR, "The protectType for current bypass is best.\n");

@@ -107,8 +107,7 @@ static uint32_t BindToOptimum(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     const RSVP_BYPASS_INFO_S &optimum = psb->tempBind->main;
     RSVP_AddFrrTraceInfo(psb, RSVP_FRR_EV_DECIDE_BIND, optimum.protectType, local);
     if (RSVP_IsBound(psb) && !RSVP_IsBoundTo(psb, optimum.bypassKey)) {
-        psb->frrInfo->protectType |= RSVP_PROTECT_VOID;
-        RSVP_HA_RealBkpUpdateLsp(psb, local);
+        RSVP_SetProtectType(psb, psb->frrInfo->protectType | RSVP_PROTECT_VOID, local);
         RSVP_FRR_NOTE(RSVP_FRR_EV_BOUND_REPLACED, psb->frrInfo->bypassKey.tunnelId,
                       "Binded bypass tunnel will be unbind.");
     }

@@ -110,7 +110,7 @@ void RSVP_ProcUpdateProtTypeWhenFrrInuse(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *loc
     if (!bypass)
         return;
     if (double left = bypass->frrBandwidth.bandwidth[0]; left < 0 && !RSVP_IsZeroBandwidth(left)) {
-        psb->frrInfo->protectType &= static_cast<uint8_t>(~RSVP_PROTECT_BANDWIDTH);
+        RSVP_SetProtectType(psb, psb->frrInfo->protectType & ~RSVP_PROTECT_BANDWIDTH, local);
         RSVP_TRACE(RSVP_DBG_FRR, "Bypass bandwidth is negative, change to no bw protectiont.\r\n");
     }
 }

@@ -7,6 +7,7 @@
 #include <span>
 #include <utility>
 
+#include "basic/bypass/rsvp_bas_frr.h"
 #include "basic/bypass/rsvp_bas_frr_route.h"
 #include "basic/cspf/rsvp_bas_encdec_teci.h"
 #include "basic/detour/rsvp_bas_detour.h"
@@ -251,7 +252,7 @@ static uint32_t OwnDetourUp(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, RSVP_LOC
     RSVP_FRR_INFO_S *frr = psb->frrInfo;
     if (!psb->mainXc || !frr)
         return RSVP_FAIL("MainXC deleted when PLR connect success.");
-    frr->protectType = psb->mainXc->DetourUpgradeProtectType;
+    RSVP_SetProtectType(psb, psb->mainXc->DetourUpgradeProtectType, local);
     RSVP_TRACE(RSVP_DBG_PATH, "Rsvp fill auto upgrade type %u in rro flag.", frr->protectType);
     RSVP_AnnounceDetour(psb, local);
 
@@ -382,7 +383,7 @@ uint32_t RSVP_ProDetourLspSetupFail(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     RSVP_PLRDeleteDetourLsp(psb, local);
     psb->mainXc->DetourUpgradeProtectType = RSVP_DETOUR_BEST_PROTECTION;
     if (psb->frrInfo)
-        psb->frrInfo->protectType = 0;
+        RSVP_SetProtectType(psb, 0, local);
     RSVP_StartDetourReSetupTimer(psb, local);
     RSVP_HA_RealBkpUpdateLsp(psb, local);
     return RSVP_OK;

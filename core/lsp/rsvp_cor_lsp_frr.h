@@ -36,6 +36,8 @@ const char *RSVP_FrrSwitchReason(uint32_t cause);
 uint32_t RSVP_GetBypassPathHopInfo(const RSVP_PSB_S *psb, char *text, uint32_t size, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_GetFrrTunnelType(const RSVP_PSB_S *psb, char *text, uint32_t size, RSVP_LOCAL_DATA_S *local);
 
+// The previous hop is lost, or a Path has come again.
+void RSVP_SetCutOff(RSVP_PSB_S *psb, bool isCutOff, RSVP_LOCAL_DATA_S *local);
 // The MP: a Path with the PLR as its sender makes the PLR the PSB's upstream neighbour.
 uint32_t RSVP_ProcMpInUse(const RSVP_COMM_MSG_S *path, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 

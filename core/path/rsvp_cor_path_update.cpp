@@ -23,6 +23,7 @@
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/hello/rsvp_cor_gr_path.h"
 #include "core/lsp/rsvp_cor_lsp.h"
+#include "core/lsp/rsvp_cor_lsp_frr.h"
 #include "core/path/rsvp_cor_path.h"
 #include "core/path/rsvp_cor_path_detour.h"
 #include "core/path/rsvp_cor_path_ero.h"
@@ -347,7 +348,7 @@ uint32_t RSVP_CoreProcUpdatePsb(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, cons
     RSVP_PSB_S *psb = *psbRef;
     const RSVP_S2L_LEAF_KEY_S key = psb->leafKey;
     psb->pathCount = msg->nmCounter;
-    psb->isCutOff = 0;
+    RSVP_SetCutOff(psb, false, local);
     RSVP_TRACE(RSVP_DBG_PATHTEAR, "mpls try to update core psb");
     const bool hasPrevHopRestarted = RSVP_IsPathFromUpstream(msg, psb) && RSVP_HasOtherUpstreamLabel(msg, psb, local);
     if (!RSVP_IsPsbConnectSuccess(psb) || hasPrevHopRestarted)
