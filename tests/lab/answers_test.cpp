@@ -11,6 +11,7 @@
 
 #include "include/rsvp_object.h"
 #include "lab/packet_text.h"
+#include "lab/te_link.h"
 #include "platform/bytes.h"
 #include "tests/support/detour_lab.h"
 #include "tests/support/display_check.h"
@@ -206,6 +207,22 @@ TEST_F(Answers, OfAnLspWithDetours)
                        {"ways"},
                    });
     Take(lab["E"], {{"lsp hops", {{1, kA}, {2, kD}, {3, lab.lsp.tunnel}, {4, 1}}}, {"ways"}});
+}
+
+TEST_F(Answers, OfAGmplsLsp)
+{
+    Lab lab("A-B-C");
+    AddTeLinks(lab);
+    lab["A"].tem.Create({.to = "C", .kbits = 8000, .gmpls = GmplsSpec{}});
+    lab.RunFor(2s);
+    Take(lab["B"], {
+                       {"sessions"},
+                       {"lsps", {{8, 1}}},
+                       {"ways", {{22, 1}}},
+                       {"lsp details", {{111, 1}, {4, kC}}},
+                       {"lsp", {{1, kA}, {2, kC}, {3, 1}, {63, 1}}},
+                       {"paths", {{11, 1}}},
+                   });
 }
 
 // Statistics

@@ -9,6 +9,7 @@
 
 #include "basic/display_lsp/rsvp_bas_smp_bypass.h"
 #include "include/rsvp_config_class.h"
+#include "include/rsvp_type_psb_walk.h"
 #include "lab/te_link.h"
 #include "platform/bytes.h"
 #include "platform/secrets.h"
@@ -370,6 +371,110 @@ TEST(LspDisplay, CountsNoMoreLspsThanABypassHasRoomFor)
         EXPECT_EQ(RSVP_IsFullyProtected({.protectType = row.protection, .penultimateFlags = flags}), row.isWhole)
             << int{row.protection};
     }
+}
+
+// Conditions
+
+struct ConditionCase {
+    std::string_view display;
+    uint8_t field;
+    uint32_t right;
+    uint32_t wrong;
+    std::vector<ConfigCondition> others = {};
+};
+
+TEST(LspDisplay, ShowsTheLspsThatMeetEachCondition)
+{
+    Plr plr;
+    plr.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
+    const LspSpec spec{.to = "D", .via = "B-C", .tunnel = 7, .id = 3, .recordsRoute = true, .name = "gold"};
+    const Lsp lsp = plr.a.tem.Create(Protected(spec));
+    plr.Pass(5s);
+    const CrossConnect &xc = *plr.b.lsc.Find(lsp);
+    const uint32_t outLabel = xc.outs[0].label;
+    const uint32_t fromA = ParseAddress("10.0.1.1");
+    const uint32_t toC = ParseAddress("10.0.2.2");
+    const std::vector<ConfigCondition> transit = {{2, 7}}; // the bypass is an LSP of B, too
+    const ConditionCase kRows[] = {
+        {"lsp details", 1, kA, kC},
+        {"lsp details", 2, 7, 8},
+        {"lsp details", 3, 3, 4},
+        {"lsp details", 4, kD, kA},
+        {"lsp details", 6, fromA, toC},
+        {"lsp details", 7, toC, fromA},
+        {"lsp details", 9, 2, 9, {{8, RSVP_MATCH_IF_IN}}},
+        {"lsp details", 10, 3, 2, {{8, RSVP_MATCH_IF_OUT}}},
+        {"lsp details", 14, outLabel, 1},
+        {"lsp details", 39, kB, kC, {{40, kC}, {41, 100}}},
+        {"lsp details", 40, kC, kB, {{39, kB}, {41, 100}}},
+        {"lsp details", 41, 100, 101, {{39, kB}, {40, kC}}},
+        {"lsp details", 43, 2, 1, transit},
+        {"lsp details", 47, 0, 1},
+        {"lsp details", 48, 1, 2},
+        {"lsp details", 52, kD, kA, {{53, 32}, {108, RSVP_MATCH_DEST_REQUIRE}}},
+        {"lsp details", 111, 0, 1},
+        {"leaves", 1, kA, kC},
+        {"leaves", 2, 7, 8},
+        {"leaves", 3, 3, 4},
+        {"leaves", 4, kD, kA},
+        {"leaves", 5, fromA, toC},
+        {"leaves", 6, toC, fromA},
+        {"leaves", 7, 2, 9},
+        {"leaves", 8, 3, 9, transit},
+        {"leaves", 12, outLabel, 1},
+        {"leaves", 15, 2, 1, transit},
+        {"leaves", 17, 0, 1},
+        {"paths", 1, kA, kC},
+        {"paths", 2, 7, 8},
+        {"paths", 3, 3, 4},
+        {"paths", 4, kD, kA},
+        {"paths", 6, 2, 1, transit},
+        {"paths", 7, 1, 2},
+        {"ways", 1, kA, kC},
+        {"ways", 2, kD, kA},
+        {"ways", 3, 7, 8},
+        {"ways", 4, 3, 4},
+        {"ways", 6, kD, kA, {{7, 32}, {20, RSVP_MATCH_DEST_REQUIRE}}},
+        {"ways", 9, 2, 1, {{3, 7}}},
+        {"ways", 12, 2, 9},
+        {"ways", 13, 3, 2},
+        {"ways", 15, toC, fromA},
+        {"ways", 17, xc.ins[0].label, 1},
+        {"ways", 18, outLabel, 1},
+        {"bypasses", 2, 3, 4},
+        {"bypasses", 3, kA, kC},
+        {"bypasses", 4, kD, kA},
+        {"bypasses", 5, 7, 8},
+        {"events", 5, 7, 8},
+        {"route", 1, kA, kC},
+        {"route", 2, 7, 8},
+        {"route", 3, 3, 4},
+        {"route", 10, 1, 2},
+        {"route", 17, 2, 1, transit},
+        {"lsps", 1, kA, kC, {{2, kD}, {3, 7}, {4, 3}}}, // these four name one LSP
+        {"lsps", 2, kD, kA, {{1, kA}, {3, 7}, {4, 3}}},
+        {"lsps", 3, 7, 8, {{1, kA}, {2, kD}, {4, 3}}},
+        {"lsps", 4, 3, 4, {{1, kA}, {2, kD}, {3, 7}}},
+    };
+    for (const ConditionCase &row : kRows) {
+        const auto isShown = [&](uint32_t value) {
+            std::vector<ConfigCondition> conditions = row.others;
+            conditions.emplace_back(row.field, value);
+            return Ask(plr.b, row.display, conditions) != "nothing\n";
+        };
+        SCOPED_TRACE(std::string(row.display) + " " + std::to_string(row.field));
+        EXPECT_TRUE(isShown(row.right));
+        EXPECT_FALSE(isShown(row.wrong));
+    }
+    const struct {
+        std::string_view display;
+        uint8_t field;
+    } kNames[] = {{"lsp details", 18}, {"paths", 5}, {"bypasses", 1}, {"route", 16}};
+    for (const auto &row : kNames)
+        for (const std::string name : {"gold", "golf", "gol"})
+            EXPECT_EQ(Ask(plr.b, row.display, {{row.field, Bytes(name.begin(), name.end())}}) != "nothing\n",
+                      name == "gold")
+                << row.display << " " << name;
 }
 
 // Requests
