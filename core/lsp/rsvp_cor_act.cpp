@@ -156,10 +156,13 @@ void RSVP_MergePathForAddSessionEntry(RSVP_SESSIONENTRY_S *session, RSVP_COMM_MS
         RSVP_CheckLspAndMergePath(session, msg, last, local);
 }
 
+// A verification hands over each receive cache once. What it could not renew would look stale, so its messages always
+// have a place in their session.
 static bool IsFull(const RSVP_SESSIONENTRY_S *session, const RSVP_LOCAL_DATA_S *local)
 {
+    const bool isVerified = local->smooth.SendDiSmooth != 0;
     return local->lsp.queuedMsgCount >= local->lsp.maxQueuedMsg ||
-           RSVP_ListSize(session->msgQueue) >= RSVP_SESSION_QUEUE_MAX;
+           (RSVP_ListSize(session->msgQueue) >= RSVP_SESSION_QUEUE_MAX && !isVerified);
 }
 
 static void Enqueue(RSVP_SESSIONENTRY_S *session, RSVP_SESSION_QUEUE_NODE_S *node, RSVP_COMM_MSG_S *msg,

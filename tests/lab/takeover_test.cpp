@@ -117,10 +117,19 @@ TEST(Takeover, AVerificationSparesALargeTree)
     const Lsp tree = lab["A"].tem.CreateTree({}, leaves);
     lab.RunFor(60s);
     ASSERT_EQ(lab["A"].tem.LeavesUp(tree), kLeaves);
-    VerifyInstance(lab["B"]);
-    lab.RunFor(400s); // the clean-up is over
-    EXPECT_EQ(lab["A"].tem.LeavesUp(tree), kLeaves);
-    EXPECT_EQ(Troubles(lab), 0u);
+    for (const bool isWaiting : {false, true}) { // for the label controller
+        if (isWaiting) {
+            lab["B"].lsc.Delay(20s);
+            lab["A"].tem.Graft(tree, {{"B"}});
+            lab.RunFor(1s);
+        }
+        VerifyInstance(lab["B"]);
+        lab.RunFor(10s);
+        lab["B"].lsc.Delay(0s);
+        lab.RunFor(400s); // the clean-up is over
+        EXPECT_EQ(lab["A"].tem.LeavesUp(tree), kLeaves + isWaiting);
+        EXPECT_EQ(Troubles(lab), 0u);
+    }
 }
 
 // A clean-up that becomes due while a verification has raised the version and renewed nothing yet.
