@@ -26,6 +26,7 @@
 #include "core/path/rsvp_cor_path_orlu.h"
 #include "core/path/rsvp_cor_path_psb.h"
 #include "core/path/rsvp_cor_path_send.h"
+#include "core/path/rsvp_cor_ptear.h"
 #include "core/resv/rsvp_cor_resv_obj.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_lasterr.h"
@@ -236,6 +237,16 @@ static uint32_t PassToDetours(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_
     return downNode && (role & RSVP_ROLE_MAIN_XC) != 0 ? RSVP_PLRProPathErrMsg(msg, &psb, downNode, local) : ret;
 }
 
+// The detour carries the LSP, and the traffic does not go where this comes from. A router further on may have found a
+// wrong way for the Path and would keep it, so it is torn: the next refresh has it routed anew.
+static void TryOwnWayAnew(const RSVP_ERROR_SPEC_S &error, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    if (error.code != RSVP_ERR_ROUTING)
+        return;
+    RSVP_SendPathTearMsg(psb, nullptr, local);
+    RSVP_SendPathCacheUpdateMsgToNm(psb, local);
+}
+
 // Anybody can address a packet to this router's downstream address, so the source counts too, where it is known: an MP
 // and a GMPLS neighbour may send from any address of theirs.
 static bool IsFromNextHop(const RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *downNode)
@@ -275,8 +286,10 @@ uint32_t RSVP_CoreProcS2LPathErrMsg(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S 
                    key.leafDest, key.subGroupOrigId, key.subGroupId, lsp->lspId, psb->OutIfAddr);
     else if (RSVP_IsDetourNode(downNode))
         return PassToDetours(msg, psb, downNode, local);
-    else if ((downNode->FrrRole & RSVP_ROLE_MAIN) != 0 && RSVP_IsOneToOneProtected(psb) && RSVP_IsPlrInUse(psb))
-        return RSVP_OK; // the traffic does not go there
+    else if ((downNode->FrrRole & RSVP_ROLE_MAIN) != 0 && RSVP_IsOneToOneProtected(psb) && RSVP_IsPlrInUse(psb)) {
+        TryOwnWayAnew(msg->pathErr.errorSpec, psb, local);
+        return RSVP_OK;
+    }
     if (!downNode && RSVP_HasDetourHops(psb))
         return RSVP_OK; // from a detour that has gone since
 

@@ -167,6 +167,30 @@ TEST(Detours, CarryTheLspUntilItsHopReturns)
     }
 }
 
+// B follows its routing table round the link to the strict hop C, and E refuses that Path.
+TEST(Detours, CarryNoLspForGoodWhoseOwnWayWasRefused)
+{
+    DetourLab lab;
+    const auto switchLink = [&lab](bool isOn) {
+        lab.Between("B", "C").Ends()[0]->isEnabled = isOn;
+        lab.world.network.Changed();
+    };
+    const FastReroute oneToOne{.methods = FastReroute::kOneToOne};
+    lab.lsp = lab["A"].tem.Create(Protected({.to = "D", .via = "B-C"}, oneToOne));
+    lab.RunFor(5s);
+    ASSERT_EQ(lab.Way(), "ABCD");
+    switchLink(false);
+    lab.Between("B", "E").Down();
+    lab.RunFor(1s);
+    lab.Between("B", "E").Up();
+    lab.RunFor(2min);
+    EXPECT_EQ(lab.Way(), "AED");
+    switchLink(true);
+    lab.RunFor(2min);
+    EXPECT_EQ(lab.Way(), "ABCD");
+    ExpectCleanEnd(lab);
+}
+
 TEST(Detours, AreSwitchedToWhenBfdReportsTheNextHop)
 {
     DetourLab lab;
