@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "include/rsvp_local.h"
+#include "include/rsvp_type_nbr.h"
 #include "lab/configure.h"
 #include "lab/trace.h"
 #include "tests/random/verdict.h"
@@ -280,10 +281,24 @@ static bool IsAny(const std::set<const void *> &which, const Link &link)
            std::ranges::any_of(link.Ends(), [&](const Interface *end) { return which.contains(end->node); });
 }
 
+static bool HasHello(Lab &lab, const Interface &end)
+{
+    for (const RSVP_NBR_S &nbr : lab[end.node->name].Master().Local()->model.nbrTree)
+        if (nbr.key.localAddr == end.addresses.front().ip && nbr.hello.state == RSVP_HELLO_ESTABLISHED)
+            return true;
+    return false;
+}
+
 void PairOfFailures::SetLinks()
 {
     for (const auto &link : lab.world.network.Links()) {
-        link->Loss(IsAny(silent, *link));
+        const bool isSilent = IsAny(silent, *link);
+        if (!isSilent)
+            unnoticed.erase(link.get());
+        else if (!link->IsSilent() && !protection.hasBfd &&
+                 !std::ranges::all_of(link->Ends(), [this](auto *end) { return HasHello(lab, *end); }))
+            unnoticed.insert(link.get());
+        link->Loss(isSilent);
         IsAny(down, *link) ? link->Down() : link->Up();
         const bool isLost = link->IsSilent() || withoutBfd.contains(link.get());
         link->Route(!isLost);
@@ -380,10 +395,9 @@ bool PairOfFailures::IsPromised()
 {
     if (isEnded || (!isProtected && !withoutBfd.empty()))
         return false;
-    const bool areSilentFound = protection.hasHello || protection.hasBfd;
     std::set<const Link *> lost;
     for (const auto &link : lab.world.network.Links())
-        if (!link->IsUp() || (link->IsSilent() && areSilentFound) || withoutBfd.contains(link.get()))
+        if (!link->IsUp() || (link->IsSilent() && !unnoticed.contains(link.get())) || withoutBfd.contains(link.get()))
             lost.insert(link.get());
     return TracePacket(isProtected ? &lost : nullptr).find('|') == std::string::npos;
 }

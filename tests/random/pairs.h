@@ -93,6 +93,7 @@ class PairOfFailures
     std::vector<Choice> choices;
     std::set<const void *> down; // links and routers
     std::set<const void *> silent;
+    std::set<const void *> unnoticed; // silent links over which no Hello had been answered
     std::set<const void *> withoutBfd;
     std::vector<RouteHop> route;
     Lsp lsp{.id = 1};
