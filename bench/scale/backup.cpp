@@ -1,7 +1,7 @@
 // What the standby copy costs a router with N LSPs: its first batch, verifications of all that it holds, and ten
 // minutes in which it takes nothing while every LSP changes ten times. Then the same for the leaves of one large tree.
 //
-// As in "hold", batch and verifications are measured in two equal runs, and each dispatch counts with its shorter time.
+// Batches and verifications are measured in several equal runs, and each dispatch counts with its shortest time.
 #include "basic/model/rsvp_bas_data_walk.h"
 #include "bench/scale/meter.h"
 #include "bench/scale/modes.h"
@@ -17,6 +17,8 @@ using namespace std::chrono_literals;
 
 namespace
 {
+constexpr int kEqualRuns = 3;
+
 struct Traffic { // from the master to the standby
     double messages;
     double bytes;
@@ -36,8 +38,10 @@ class BackupMeter
 {
   public:
     explicit BackupMeter(Transit &measured)
-        : transit(measured), master(measured.router.Master()), standby(*measured.router.standby)
+        : transit(measured), standby(*measured.router.standby), sending(measured.router.Master()), applying(standby)
     {
+        sending.NameHandlers();
+        applying.NameHandlers();
         transit.lab.world.loop.Tap([this](const uint8_t *message) {
             constexpr uint8_t kBackupPartner = 50; // sub-interface
             if (DMS_ZIB_MSG_GET_SUB_INTF(message) == kBackupPartner && DMS_MsgRecvCidGet(message) == standby.Cid()) {
@@ -52,8 +56,6 @@ class BackupMeter
     Phase Measure(const std::string &name, const std::function<void()> &work)
     {
         traffic = {};
-        DispatchMeter sending(master);
-        DispatchMeter applying(standby);
         const Loop::Time start = transit.lab.world.loop.Now();
         Nanoseconds applied{};
         const Nanoseconds sent = sending.Of([&] { applied = applying.Of(work); });
@@ -68,8 +70,9 @@ class BackupMeter
 
   private:
     Transit &transit;
-    Component &master;
     Component &standby;
+    DispatchMeter sending;
+    DispatchMeter applying;
     Traffic traffic{};
 };
 
@@ -171,39 +174,55 @@ std::vector<Phase> MeasureBatchesOnce(uint32_t lspCount)
     return MeasureBatches(transit);
 }
 
-void PrintLongest(const std::vector<Phase> &first, const std::vector<Phase> &second)
+void KeepShorter(std::vector<Phase> &phases, const std::vector<Phase> &again)
 {
-    for (size_t i = 0; i < first.size(); i++) {
-        const auto print = [&](const char *whose, DispatchMeter::Dispatches Phase::*dispatches) {
-            const DispatchMeter::Dispatches both = ShorterOfBoth(first[i].*dispatches, second[i].*dispatches);
-            PrintFigure((first[i].name + "_longest_dispatch_us_of_the_" + whose).c_str(), Longest(both) / 1us);
-            PrintHistogram(both);
-        };
-        print("master", &Phase::ofMaster);
-        print("standby", &Phase::ofStandby);
+    for (size_t i = 0; i < phases.size(); i++) {
+        phases[i].ofMaster = ShorterOfBoth(phases[i].ofMaster, again[i].ofMaster);
+        phases[i].ofStandby = ShorterOfBoth(phases[i].ofStandby, again[i].ofStandby);
     }
+}
+
+void PrintLongest(const std::string &what, const DispatchMeter::Dispatches &dispatches)
+{
+    PrintFigure(what.c_str(), Longest(dispatches) / 1us);
+    PrintHistogram(dispatches);
 }
 
 uint32_t MeasureLsps(uint32_t lspCount)
 {
-    const std::vector<Phase> first = MeasureBatchesOnce(lspCount); // two labs at a time would share their identifiers
-    std::ranges::for_each(first, Print);
+    std::vector<Phase> phases = MeasureBatchesOnce(lspCount); // two labs at a time would share their identifiers
+    std::ranges::for_each(phases, Print);
+    for (int run = 2; run < kEqualRuns; run++)
+        KeepShorter(phases, MeasureBatchesOnce(lspCount));
     Transit transit(lspCount);
     transit.SetUp(transit.shuffled);
-    PrintLongest(first, MeasureBatches(transit));
+    KeepShorter(phases, MeasureBatches(transit));
+    for (const Phase &phase : phases) {
+        PrintLongest(phase.name + "_longest_dispatch_us_of_the_master", phase.ofMaster);
+        PrintLongest(phase.name + "_longest_dispatch_us_of_the_standby", phase.ofStandby);
+    }
     MeasureGrowth(transit);
     const uint32_t missing = CountMissing(transit);
     MeasureSlowStandby(transit);
     return std::max(missing, CountMissing(transit));
 }
 
-uint32_t MeasureTree(uint32_t leafCount)
+struct TreeRun {
+    double leaves;
+    Nanoseconds first;    // the standby's time for a batch
+    Nanoseconds repeated; // and for a verification
+    DispatchMeter::Dispatches dispatches;
+    uint32_t missing;
+};
+
+TreeRun MeasureTreeOnce(uint32_t leafCount)
 {
     TreeNetwork network(leafCount);
     Lab &lab = network.lab;
     LabRouter &router = lab["B"];
     Component &standby = *router.standby;
     DispatchMeter applying(standby);
+    applying.NameHandlers();
     const Nanoseconds first = applying.Of([&] {
         router.sim.supervisor.RestartSlave(router.first.Pid());
         lab.Settle();
@@ -213,14 +232,20 @@ uint32_t MeasureTree(uint32_t leafCount)
         lab.RunUntil([&] { return standby.Local()->peers.HaCommState == RSVP_HA_COMM_STALE; }, 10h);
         lab.RunFor(60s);
     });
-    const auto held = static_cast<uint32_t>(router.lsc.LeafCount(network.tree));
-    PrintFigure("tree_leaves", held);
-    PrintFigure("tree_us_per_leaf", first / 1us / held, 1);
-    PrintFigure("tree_us_per_leaf_again", repeated / 1us / held, 1);
-    const DispatchMeter::Dispatches dispatches = applying.TakeLong();
-    PrintFigure("tree_longest_dispatch_us_of_the_standby", Longest(dispatches) / 1us);
-    PrintHistogram(dispatches);
-    return leafCount + 1 - standby.Local()->model.totalPsbCount;
+    return {static_cast<double>(router.lsc.LeafCount(network.tree)), first, repeated, applying.TakeLong(),
+            leafCount + 1 - standby.Local()->model.totalPsbCount};
+}
+
+uint32_t MeasureTree(uint32_t leafCount)
+{
+    TreeRun tree = MeasureTreeOnce(leafCount);
+    for (int run = 1; run < kEqualRuns; run++)
+        tree.dispatches = ShorterOfBoth(tree.dispatches, MeasureTreeOnce(leafCount).dispatches);
+    PrintFigure("tree_leaves", tree.leaves);
+    PrintFigure("tree_us_per_leaf", tree.first / 1us / tree.leaves, 1);
+    PrintFigure("tree_us_per_leaf_again", tree.repeated / 1us / tree.leaves, 1);
+    PrintLongest("tree_longest_dispatch_us_of_the_standby", tree.dispatches);
+    return tree.missing;
 }
 } // namespace
 
