@@ -40,6 +40,17 @@ class Answers : public testing::Test
         }
     }
 
+    void TakeLspCounts(LabRouter &router) // the rest of the statistics counts messages
+    {
+        text += "### " + router.Name() + ": statistics\n";
+        for (const std::vector<std::string_view> &fields : std::initializer_list<std::vector<std::string_view>>{
+                 {"psbs", "lsps", "ingress", "transit", "egress", "p2mpLsps", "p2mpTransit", "p2mpEgress"},
+                 {"plrAvailable", "plrInUse", "mpAvailable", "mpInUse"},
+                 {"ingressProtected", "ingressRepaired", "transitProtected", "transitRepaired"},
+                 {"ingressDetours", "ingressDetoursInUse", "transitDetours", "transitDetoursInUse"}})
+            text += AskFor(router, "statistics", fields) + "\n";
+    }
+
     void TearDown() override
     {
         const std::string file =
@@ -144,7 +155,11 @@ TEST_F(Answers, OfAProtectedLsp)
                 {"bfd counts"},
                 {"bfd sessions", {{1, ParseAddress("10.0.2.2")}}},
             });
+    TakeLspCounts(b);
+    TakeLspCounts(plr.lab["C"]);
     plr.Cut();
+    TakeLspCounts(b);
+    TakeLspCounts(plr.lab["C"]);
     for (const char *router : {"B", "C"}) // the two ends of the repair
         Take(plr.lab[router], {
                                   {"protection", {{19, 1}}},
@@ -190,6 +205,7 @@ TEST_F(Answers, OfATree)
                        {"tree senders", {{2, kA}, {7, tree.tunnel}, {6, 2}}},
                        {"lsp details", {{44, 1}}},
                    });
+    TakeLspCounts(lab["B"]);
 }
 
 TEST_F(Answers, OfAnLspWithDetours)
@@ -207,6 +223,11 @@ TEST_F(Answers, OfAnLspWithDetours)
                        {"ways"},
                    });
     Take(lab["E"], {{"lsp hops", {{1, kA}, {2, kD}, {3, lab.lsp.tunnel}, {4, 1}}}, {"ways"}});
+    TakeLspCounts(lab["A"]);
+    TakeLspCounts(lab["B"]);
+    lab.Between("B", "C").Down();
+    lab.RunFor(1s);
+    TakeLspCounts(lab["B"]);
 }
 
 TEST_F(Answers, OfAGmplsLsp)
