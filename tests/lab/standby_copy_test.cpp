@@ -228,6 +228,9 @@ TEST_F(StandbyCopy, OfLspsWithABypass)
     ExpectEqual("on the bypass");
     lab->Between("B", "C").Up();
     ExpectEqual("back", 60s);
+    const uint32_t other = lab->Between("B", "E").Ends()[0]->index;
+    At("B").tem.bypasses.Change(100, [other](BypassTunnel &bypass) { bypass.protectedIfs = {other}; });
+    ExpectEqual("the bypass protects another link");
 }
 
 // Two sockets have a path to the LSR-ID of the merge point: that of the own LSR-ID for the Hellos, and the one for all

@@ -204,3 +204,56 @@ TEST(SwitchoverAgain, TheFormerMasterEndsNoSocketPath)
     lab.RunFor(25min);
     EXPECT_EQ(CompareCopies(lab["B"]), "");
 }
+
+// What a new master has to know of its LSPs beside the LSPs themselves.
+struct SwitchoverLater : testing::Test {
+    void Start(std::string_view map)
+    {
+        lab = std::make_unique<Lab>(map, LabSetup{.hasStandby = true});
+        ConfigureAll(*lab, GlobalConfig{.gracefulRestart = true, .detour = true});
+        Configure((*lab)["B"], CspfConfig{});
+    }
+    void SwitchOver(Loop::Time after)
+    {
+        lab->RunFor(after);
+        (*lab)["B"].sim.supervisor.SwitchOver((*lab)["B"].first.Pid());
+        lab->RunFor(5s);
+    }
+    std::unique_ptr<Lab> lab;
+};
+
+TEST_F(SwitchoverLater, ANeighbourThatDoesNotReturnFromItsRestartIsGivenUpInTime)
+{
+    Start("A-B-C");
+    Configure((*lab)["B"], InterfaceConfig{.ifIndex = 3, .hello = true});
+    RestartingNeighbour next(*lab, "C", "B");
+    (*lab)["A"].tem.CreateMany({.to = "C"}, 3);
+    lab->RunFor(40s);
+    next.Crash();
+    SwitchOver(20s);
+    EXPECT_EQ((*lab)["A"].tem.UpCount(), 3u);
+    lab->RunFor(60s);
+    EXPECT_EQ((*lab)["A"].tem.UpCount(), 0u);
+}
+
+TEST_F(SwitchoverLater, ASoftlyPreemptedLspEndsInTime)
+{
+    Start("A-B-C");
+    const Lsp lsp = (*lab)["A"].tem.Create({.to = "C", .kbits = 100, .flags = LspSpec::kSoftPreemption});
+    lab->RunFor(40s);
+    (*lab)["B"].lsc.Preempt(lsp);
+    SwitchOver(10s);
+    EXPECT_EQ((*lab)["A"].tem.UpCount(), 1u);
+    lab->RunFor(40s);
+    EXPECT_EQ((*lab)["A"].tem.UpCount(), 0u);
+}
+
+TEST_F(SwitchoverLater, ALaterBypassProtectsItsLsps)
+{
+    Start("A-B-C-D B-E-C");
+    (*lab)["A"].tem.CreateMany(Protected({.to = "D", .via = "B-C"}), 3);
+    SwitchOver(40s);
+    (*lab)["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
+    lab->RunFor(10s);
+    EXPECT_EQ((*lab)["B"].tem.bypasses.Bindings().size(), 3u);
+}
