@@ -8,6 +8,7 @@
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
+#include "core/backup/rsvp_cor_ha_rbackup.h"
 #include "core/bypass/rsvp_cor_frr_bind.h"
 #include "core/bypass/rsvp_cor_frr_job.h"
 #include "include/rsvp_count.h"
@@ -84,6 +85,7 @@ void RSVP_DeleteBypassProtIf(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_BYPASS_PROT_IF_I
     if (RSVP_PROT_IF_INFO_S *protIf = RSVP_FindProtIf(node->ifIndex, local); protIf && RSVP_IsMaster(local))
         RSVP_StartBypassChgJob(protIf, local);
     RSVP_Free(&node, local);
+    RSVP_HA_RealBkpUpdateBypassTunnl(bypass, local);
 }
 
 uint32_t RSVP_AddNewProtIfToBypass(uint32_t ifIndex, RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local)
@@ -128,11 +130,11 @@ void RSVP_RemovePsbFromBypProtIf(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({psb, local}) || !psb->frrInfo || !AVL3_IsLinked(&psb->frrInfo->boundNode))
         return;
     AVL3_Unlink(&psb->frrInfo->boundNode);
-    if (!RSVP_IsPlrInUse(psb))
+    if (!RSVP_IsPlrInUse(psb) && RSVP_IsMaster(local))
         return;
 
-    // The node had only been kept for the LSPs in use. A bypass that is down, or has yet to be confirmed by the tunnel
-    // manager, is left to the job that removes it.
+    // The node had only been kept for the LSPs in use, or until the standby heard that they are unbound. A bypass that
+    // is down, or has yet to be confirmed by the tunnel manager, is left to the job that removes it.
     RSVP_BYPASS_TUNNEL_S *bypass = RSVP_FindBypass(psb->frrInfo->bypassKey, local);
     if (!bypass || (bypass->state & RSVP_BYPASS_DOWN) != 0 || bypass->temSmoothVer != local->smooth.temPassive.version)
         return;
