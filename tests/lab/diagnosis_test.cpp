@@ -309,6 +309,11 @@ TEST(Capture, TellsWhatBecameOfTheRefreshes)
             return MessageType(packet) == RSVP_MSG_PATH || MessageType(packet) == RSVP_MSG_SREFRESH ? 7u : 0u;
         };
     };
+    const auto discardedResv = [](Lab &lab) {
+        lab["B"].sim.sockets.onDeliver = [](std::span<const uint8_t> packet) {
+            return MessageType(packet) == RSVP_MSG_RESV ? 7u : 0u;
+        };
+    };
     struct {
         const char *name;
         bool isReduced; // refreshes by Srefresh
@@ -324,6 +329,8 @@ TEST(Capture, TellsWhatBecameOfTheRefreshes)
          "05030001 flap tunnel 1 at 3.3.3.3: 10.0.2.1 capture 01000007\n"},
         {"Paths are discarded", false, discarded, 400s,
          "05030001 flap tunnel 1 at 3.3.3.3: 10.0.2.1 capture 01000001\n"},
+        {"Resvs are discarded", false, discardedResv, 400s,
+         "05030002 flap tunnel 1 at 2.2.2.2: 10.0.2.2 capture 02000001\n"},
         {"Srefreshs are discarded", true, discarded, 400s,
          "05030002 flap tunnel 1 at 3.3.3.3: 10.0.3.2 capture 04000001\n"},
         {"it is over in time", false, silent, 120s, ""},
@@ -339,8 +346,10 @@ TEST(Capture, TellsWhatBecameOfTheRefreshes)
         row.fault(lab);
         lab.RunFor(row.lasts);
         lab.Between("B", "C").Loss(0);
-        lab["C"].sim.sockets.onDeliver = nullptr;
+        lab["B"].sim.sockets.onDeliver = lab["C"].sim.sockets.onDeliver = nullptr;
         lab.RunFor(100s);
+        for (const RootCause &cause : lab["A"].tem.Causes())
+            EXPECT_EQ(cause.capture->error, cause.capture->result % 16 == 1 ? 7u : 0u); // the service's own code
         EXPECT_EQ(lab["A"].tem.TakeCauses(), row.causes);
         for (const char *router : {"B", "C"}) {
             const RSVP_ORLU_INFO_S *orlu = lab[router].first.Local()->distributed.orlu;
