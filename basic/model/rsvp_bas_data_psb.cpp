@@ -230,6 +230,8 @@ uint32_t RSVP_GetSenderTemplateByPsb(const RSVP_PSB_S *psb, RSVP_SENDER_TEMPLATE
         *out = isDown ? psb->frrInfo->plrSender : psb->frrInfo->mpSender;
     } else {
         *out = {.sender = psb->lsp->senderAddr, .lspId = psb->lsp->lspId};
+        if (!isDown && RSVP_IsP2mp(psb)) // several PLRs may have set up leaves of one tree, each under its own address
+            out->sender = psb->leafKey.sender;
         if (isDown)
             TakeSubGroupForDownstream(psb, out);
         else

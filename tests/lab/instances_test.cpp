@@ -692,6 +692,23 @@ TEST(Instances, AMergePointWithoutReservationTimesOut)
     EXPECT_EQ(Leftovers(lab), "");
 }
 
+TEST(Instances, LeavesOfOneTreeFromSeveralPlrsTimeOut)
+{
+    Lab lab("A-B-C", {.instances = {"B: A C"}});
+    EnableTrees(lab);
+    LinkTap ab(lab, "A", "B");
+    lab["A"].tem.CreateTree({}, {{"C", "B"}});
+    lab.RunFor(1s);
+    WirePacket path = ab.Last("A", RSVP_MSG_PATH);
+    path.Set("00141401 01080a00 01022000 01080a00 09092000"); // there is no way on
+    lab["A"].tem.DeleteAll();
+    lab.RunFor(1s);
+    ab.Send("A", path.Set("00140b0c 0a000101 00000001 01010101 00000001"));
+    ab.Send("A", path.Set("00140b0c 0a000202 00000001 01010101 00000002"));
+    lab.RunFor(10min);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
 // One field of every message between them is wrong while LSPs, trees and repairs come and go.
 TEST(Instances, NonsenseBetweenThemHarmsNoneForLong)
 {

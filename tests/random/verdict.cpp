@@ -1,6 +1,7 @@
 #include "tests/random/verdict.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "basic/model/rsvp_bas_data_query.h"
 #include "core/smooth/rsvp_cor_ha_smooth.h"
@@ -237,18 +238,26 @@ std::string TakeCauses(Lab &lab, const std::function<bool(const RootCause &)> &m
 std::string BrokenRules(Lab &lab)
 {
     std::string faults = lab.world.loop.Livelock();
-    for (const auto &router : lab.Routers()) {
-        for (const LabInstance &instance : router->instances) {
-            Component &master = instance.Master();
-            if (!master.IsAlive() || router->sim.supervisor.IsBusy())
-                continue;
-            Component::Scope scope(master);
-            if (const std::string broken = CheckModel(master.Local()); !broken.empty())
-                faults += Line(*router, broken);
-            if (KnowsItsPartners(master.Local())) // until then what is missing may still come
-                faults += StateWithoutLifetime(*router, master.Local());
-        }
+    std::string lifeless;
+    const auto check = [&](const LabRouter &router, Component &master) {
+        Component::Scope scope(master);
+        if (const std::string broken = CheckModel(master.Local()); !broken.empty())
+            faults += Line(router, broken);
+        if (KnowsItsPartners(master.Local())) // until then what is missing may still come
+            lifeless += StateWithoutLifetime(router, master.Local());
+    };
+    const auto checkAll = [&] {
+        for (const auto &router : lab.Routers())
+            for (const LabInstance &instance : router->instances)
+                if (instance.Master().IsAlive() && !router->sim.supervisor.IsBusy())
+                    check(*router, instance.Master());
+    };
+    checkAll();
+    if (!std::exchange(lifeless, "").empty()) { // a tear may be on its way from one instance to the other
+        lab.RunFor(1ms);
+        checkAll();
     }
+    faults += lifeless;
     for (const std::string &report : lab.TakeReports())
         faults += report + "\n";
     return faults;
