@@ -241,6 +241,20 @@ TEST(StrangersPath, LeavesTheIdentifierThatItSharesWithAnotherLsp)
     EXPECT_EQ(net.lab["B"].Master().Local()->model.PathRcvCacheCount, 1u);
 }
 
+// It reaches the instance that has the link to E, and not the LSP.
+TEST(StrangersPath, EndsNoLspAtAnIngressWithSeveralInstances)
+{
+    Lab lab("A-B E-A", {.instances = {"A: E"}});
+    LinkTap ab(lab, "A", "B");
+    const Lsp lsp = lab["A"].tem.Create({.to = "B"});
+    lab.RunFor(10s);
+    WirePacket path = ab.Last("A", RSVP_MSG_PATH).Set("000c0301 0a000201 00000002");
+    lab.Inject("E", "A", path.Remove(RSVP_CLASS_ERO).Build());
+    lab.RunFor(1s);
+    EXPECT_EQ(lab["A"].tem.LastError(lsp), "");
+    EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+}
+
 // The detour of A seems to come back through E, which knows nothing of it and refuses the Resv.
 TEST(StrangersPath, AsADetourEndsNoLspThatLivesOnOne)
 {
