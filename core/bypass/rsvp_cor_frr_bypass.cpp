@@ -407,6 +407,7 @@ uint32_t RSVP_SmoothBypassTunnl(RSVP_BYPASS_REPORT_S *report, RSVP_BYPASS_TUNNEL
     bypass->attr = report->attr;
     bypass->frrBandwidth = report->frrBandwidth;
     RSVP_UpdateProtectedIf(report->protIfCount, report->protIfs, bypass, local);
+    RSVP_HA_RealBkpUpdateBypassTunnl(bypass, local);
     return RSVP_OK;
 }
 

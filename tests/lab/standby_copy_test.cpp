@@ -256,6 +256,20 @@ TEST_F(StandbyCopy, OfSocketPathsWhenTheLsrIdChanges)
     EXPECT_EQ(CompareCopies(At("B")), "");
 }
 
+TEST_F(StandbyCopy, OfABypassThatChangesWhileItsTunnelManagerIsAway)
+{
+    Start("A-B-C-D B-E-C");
+    Configure(At("B"), CspfConfig{});
+    At("A").tem.CreateMany(Protected({.to = "D", .via = "B-C"}), 3);
+    At("B").tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
+    ExpectEqual("bound");
+    At("B").tem.GoAway();
+    lab->RunFor(1s);
+    At("B").tem.bypasses.Change(100, [](BypassTunnel &bypass) { bypass.capacity = 50, bypass.mtu = 1400; });
+    At("B").tem.ComeBack();
+    ExpectEqual("changed", 60s);
+}
+
 TEST_F(StandbyCopy, OfLspsWhoseBetterBypassIsRefused)
 {
     Start("A-B-C-D B-E-C E-D");
