@@ -86,6 +86,8 @@ uint32_t GRESM_SpecifyAllocOneResID(IdPool *pool, uint32_t id)
     if (IsTaken(pool, at))
         return GRESM_TAKEN;
     Take(pool, at);
+    if (at >= pool->next)
+        pool->next = at + 1 < pool->count ? at + 1 : 0;
     return GRESM_RESERVED;
 }
 

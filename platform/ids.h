@@ -1,5 +1,5 @@
 // Pools of identifiers. They are given in rising order and reused only after the range has been gone through, so that
-// a late answer does not meet a new owner.
+// a late answer does not meet a new owner. The round goes on behind the highest identifier that was reserved.
 #pragma once
 #include "platform/types.h"
 

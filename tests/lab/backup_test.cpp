@@ -193,6 +193,28 @@ TEST(Backup, AVerificationRepeatsTheBatch)
     EXPECT_EQ(AgedObjects(backup.lab), "LSP 2 ");
 }
 
+// A new master goes on where the old one was in the round of identifiers. What an LSP gives back is not taken again
+// while the standby, which nobody tells of its end, has it still.
+TEST(Backup, IdentifiersThatAreFreeAgainAreNotTakenAtOnce)
+{
+    BackupLab backup("A-B", "B");
+    TunnelManager &tem = backup.lab["A"].tem;
+    const std::vector<Lsp> lsps = tem.CreateMany({.to = "B"}, 3);
+    backup.lab.RunFor(1s);
+    backup.router.sim.supervisor.SwitchOver(backup.router.first.Pid());
+    backup.lab.RunFor(1s);
+    backup.lab.Settle();
+    backup.lab.RunFor(60s);
+    backup.delay = 100ms;
+    backup.Verify();
+    EXPECT_TRUE(backup.ReachesState(RSVP_NSR_WAIT_BEGIN_ACK));
+    tem.Delete(lsps[0]);
+    tem.Create({.to = "B", .tunnel = 9});
+    EXPECT_TRUE(backup.ReachesState(RSVP_NSR_PROTECT));
+    backup.lab.RunFor(1s);
+    EXPECT_EQ(CompareCopies(backup.router), "");
+}
+
 TEST(Backup, ANeighbourAndABypassGoWithTheSecondBatchThatLeavesThemOut)
 {
     BackupLab backup;

@@ -180,15 +180,17 @@ TEST(IdPool, GivesEachIdentifierOnceAndReusesLate)
 
     uint32_t id = 0;
     EXPECT_EQ(GRESM_AllocOneResID(pool, &id), 7u);
-    EXPECT_EQ(id, 10u);
-    EXPECT_EQ(GRESM_FreeOneResID(pool, 10), 0u);
-    EXPECT_EQ(GRESM_FreeOneResID(pool, 10), 10000u);
-    for (uint32_t expected = 12; expected <= 139; expected++) { // 10 is free, but comes last
+    EXPECT_EQ(id, 12u);
+    EXPECT_EQ(GRESM_FreeOneResID(pool, 12), 0u);
+    EXPECT_EQ(GRESM_FreeOneResID(pool, 12), 10000u);
+    for (uint32_t expected = 13; expected <= 139; expected++) { // 10 and 12 are free, but come last
         ASSERT_EQ(GRESM_AllocOneResID(pool, &id), 7u);
         ASSERT_EQ(id, expected);
     }
-    EXPECT_EQ(GRESM_AllocOneResID(pool, &id), 7u);
-    EXPECT_EQ(id, 10u);
+    for (const uint32_t expected : {10, 12}) {
+        ASSERT_EQ(GRESM_AllocOneResID(pool, &id), 7u);
+        EXPECT_EQ(id, expected);
+    }
     EXPECT_EQ(GRESM_AllocOneResID(pool, &id), 13u);
     EXPECT_EQ(GRESM_AllocOneResID(nullptr, &id), 8u);
     EXPECT_EQ(GRESM_DestroyPool(memory, pool), 0u);
