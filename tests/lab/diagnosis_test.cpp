@@ -160,6 +160,15 @@ TEST(Diagnosis, TheSameRefusalIsToldOnceInTenMinutes)
     EXPECT_EQ(lab["A"].tem.TakeCauses(), refusal);
 }
 
+TEST(Diagnosis, AnLspWithDetoursThatIsDeletedHasNotFailed)
+{
+    DetourLab lab;
+    ConfigureAll(lab, DiagnosisConfig{});
+    lab.BringUp();
+    ExpectCleanEnd(lab, 5s);
+    EXPECT_EQ(lab["A"].tem.TakeCauses(), "");
+}
+
 // What the exchange carries from C to A, as routers of other versions read it.
 TEST(Diagnosis, ACauseHasItsLayout)
 {
