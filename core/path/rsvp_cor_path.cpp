@@ -418,7 +418,7 @@ uint32_t RSVP_CoreCheckNeedCreateNewPsb(const RSVP_PSB_S *psb, uint8_t isSamePat
 {
     if (RSVP_AnyNull({psb, local}))
         return 0;
-    if (isSamePath != 1 || psb->PsbReserveState == 0)
+    if (isSamePath != 1 || psb->PsbReserveState == 0 || psb->isWayRefused)
         return 1;
     if (RSVP_IsIngress(psb))
         return 0;

@@ -26,7 +26,6 @@
 #include "core/path/rsvp_cor_path_orlu.h"
 #include "core/path/rsvp_cor_path_psb.h"
 #include "core/path/rsvp_cor_path_send.h"
-#include "core/path/rsvp_cor_ptear.h"
 #include "core/resv/rsvp_cor_resv_obj.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_lasterr.h"
@@ -237,14 +236,15 @@ static uint32_t PassToDetours(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_
     return downNode && (role & RSVP_ROLE_MAIN_XC) != 0 ? RSVP_PLRProPathErrMsg(msg, &psb, downNode, local) : ret;
 }
 
-// The detour carries the LSP, and the traffic does not go where this comes from. A router further on may have found a
-// wrong way for the Path and would keep it, so it is torn: the next refresh has it routed anew.
-static void TryOwnWayAnew(const RSVP_ERROR_SPEC_S &error, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+// The routing table has led the Path to a router that its ERO does not name next (RFC 3209 4.3.4.1), as round a link
+// that is down. While it is refreshed unchanged, each refresh has it routed anew.
+static void RouteAnew(const RSVP_ERROR_SPEC_S &error, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    if (error.code != RSVP_ERR_ROUTING)
+    if (!Is(&error, RSVP_ERR_ROUTING, RSVP_ROUTING_BAD_INITIAL_SUBOBJECT) || RSVP_IsIngress(psb) || RSVP_IsP2mp(psb) ||
+        RSVP_IsFullyConnected(psb))
         return;
-    RSVP_SendPathTearMsg(psb, nullptr, local);
-    RSVP_SendPathCacheUpdateMsgToNm(psb, local);
+    psb->isWayRefused = 1;
+    RSVP_DI_ReopenPath(&psb->leafKey, psb->PrevHopAddr, psb->upNmPid, local);
 }
 
 // Anybody can address a packet to this router's downstream address, so the source counts too, where it is known: an MP
@@ -286,16 +286,16 @@ uint32_t RSVP_CoreProcS2LPathErrMsg(const RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S 
                    key.leafDest, key.subGroupOrigId, key.subGroupId, lsp->lspId, psb->OutIfAddr);
     else if (RSVP_IsDetourNode(downNode))
         return PassToDetours(msg, psb, downNode, local);
-    else if ((downNode->FrrRole & RSVP_ROLE_MAIN) != 0 && RSVP_IsOneToOneProtected(psb) && RSVP_IsPlrInUse(psb)) {
-        TryOwnWayAnew(msg->pathErr.errorSpec, psb, local);
-        return RSVP_OK;
-    }
+    else if ((downNode->FrrRole & RSVP_ROLE_MAIN) != 0 && RSVP_IsOneToOneProtected(psb) && RSVP_IsPlrInUse(psb))
+        return RSVP_OK; // the traffic does not go there
     if (!downNode && RSVP_HasDetourHops(psb))
         return RSVP_OK; // from a detour that has gone since
 
     // Upstream would believe the flag, coming from here.
     RSVP_ERROR_SPEC_S error = msg->pathErr.errorSpec;
-    if (!IsFromNextHop(msg, psb, downNode))
+    if (IsFromNextHop(msg, psb, downNode))
+        RouteAnew(error, psb, local);
+    else
         error.flags &= static_cast<uint8_t>(~RSVP_PATH_STATE_REMOVED);
     psb->downReason = msg->pathErr.downReason;
     RSVP_ProcS2LPathErrMsgByLsrRole(msg, psb, &error, local);
