@@ -360,8 +360,7 @@ uint32_t RSVP_SendTransMsgToCore(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DA
     return RSVP_SendNmTransMsgTommgr(trans, local);
 }
 
-// Detours arrive by any interface, and have to meet their LSP and each other.
-static bool MayMeetDetours(const RSVP_COMM_MSG_S &msg)
+bool RSVP_IsPathOfOneToOneBackup(const RSVP_COMM_MSG_S &msg)
 {
     return RSVP_IsPresent(&msg, RSVP_HAS_DETOUR) ||
            (RSVP_IsPresent(&msg, RSVP_HAS_FAST_REROUTE) && msg.path.fastReroute.flags == RSVP_FRR_ONE_TO_ONE);
@@ -378,7 +377,9 @@ uint32_t RSVP_DI_LocateCoreInstance(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_
         return local->RsvpPid;
     }
     const RSVP_SESSION_KEY_S &session = type == RSVP_MSG_PATH ? msg->path.session : msg->pathTear.session;
-    bool isForFirst = session.cType == RSVP_SESSION_P2MP || (type == RSVP_MSG_PATH && MayMeetDetours(*msg));
+    // Detours arrive by any interface, and have to meet their LSP and each other.
+    bool isForFirst =
+        session.cType == RSVP_SESSION_P2MP || (type == RSVP_MSG_PATH && RSVP_IsPathOfOneToOneBackup(*msg));
     return isForFirst ? local->Rsvp0Pid : local->RsvpPid;
 }
 

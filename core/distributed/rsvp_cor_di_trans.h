@@ -38,6 +38,8 @@ uint32_t RSVP_DI_ReplayPath(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 // The neighbour side to the core
 
 uint32_t RSVP_SendTransMsgToCore(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DATA_S *local);
+// Of a detour, or of an LSP that asks for some.
+bool RSVP_IsPathOfOneToOneBackup(const RSVP_COMM_MSG_S &msg);
 // The instance whose core handles a received Path or PathTear.
 uint32_t RSVP_DI_LocateCoreInstance(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
 // Reports that the state of 'kind' from the neighbour has timed out.

@@ -191,10 +191,10 @@ static uint32_t Decode(RSVP_PKT_INFO_S *pkt, RECEIVED_PATH_S *received, RSVP_LOC
 
 // A Resv goes back to the previous hop from the interface by which its Path came, which may have no address yet. Only a
 // PLR of a bypass, and GMPLS signalling, may send to the LSR-ID.
-static bool CanAnswer(const RSVP_PKT_INFO_S *pkt, const RECEIVED_PATH_S &received)
+static bool CanAnswer(const RSVP_PKT_INFO_S *pkt, const RSVP_COMM_MSG_S &msg)
 {
-    const bool isOverBypass = pkt->ucFrrInUse != 0 && !RSVP_HasObject(received.ctx.mask, RSVP_HAS_DETOUR);
-    return pkt->uiLocalAddr != 0 || isOverBypass || (received.msg.path.session.flags & RSVP_SESSION_GMPLS) != 0;
+    const bool isOverBypass = pkt->ucFrrInUse != 0 && !RSVP_IsPathOfOneToOneBackup(msg);
+    return pkt->uiLocalAddr != 0 || isOverBypass || (msg.path.session.flags & RSVP_SESSION_GMPLS) != 0;
 }
 
 static void RefuseP2mp(const RSVP_PKT_INFO_S *pkt, const RECEIVED_PATH_S &received, RSVP_LOCAL_DATA_S *local)
@@ -279,7 +279,8 @@ uint32_t RSVP_NmProcPathMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
     if (!ifEntry || Decode(pkt, &received, local) != RSVP_OK)
         return RSVP_NmRefuse(pkt, RSVP_ERR);
     const RSVP_PATH_PART_S &path = received.msg.path;
-    if (!CanAnswer(pkt, received))
+    received.msg.mask = received.ctx.mask;
+    if (!CanAnswer(pkt, received.msg))
         return RSVP_NmRefuse(pkt,
                              RSVP_FAIL("The interface(index = %u) of the path msg has no address.", pkt->uiInIfIndex));
     if (path.session.cType == RSVP_SESSION_P2MP && (local->config.P2mpTeState != 1 || ifEntry->p2mpState != 1)) {
@@ -287,7 +288,6 @@ uint32_t RSVP_NmProcPathMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
         return RSVP_OK;
     }
 
-    received.msg.mask = received.ctx.mask;
     const RSVP_CACHE_S tmpl = Describe(pkt, received, local);
     RSVP_TRACE(RSVP_DBG_PATH,
                "RSVP Nm Start to process lsp(path msg: src addr:0x%x, dest addr:0x%x, tunnel id:%u, lsp "

@@ -42,10 +42,16 @@ TEST(Reconfigured, APathThatFindsItsInterfaceWithoutAnAddressWaitsForIt)
     EXPECT_EQ(lab["C"].Master().Local()->model.totalPsbCount, 0u);
 }
 
-// Its RRO says that the detour is in use, as that of a Path over a bypass does, which may come to the LSR-ID.
-TEST(Reconfigured, SoDoesThePathOfADetourInUse)
+// A Path whose RRO says that a backup is in use may come over a bypass, and to the LSR-ID. One-to-one backup has none.
+static WirePacket InUse(WirePacket path)
 {
     constexpr size_t kFlagsAt = 24; // of the first subobject
+    std::string rro = path.Object(RSVP_CLASS_RRO);
+    return path.Set(rro.replace(kFlagsAt, 2, "0b"));
+}
+
+TEST(Reconfigured, SoDoesThePathOfADetourInUse)
+{
     DetourLab lab(1, "A-B-C-D B-F-D C-E-D");
     LinkTap fromE(lab, "E", "D");
     lab.BringUp();
@@ -55,13 +61,29 @@ TEST(Reconfigured, SoDoesThePathOfADetourInUse)
     in.vrf = 7;
     lab.world.network.Changed();
     lab.RunFor(10ms);
-    WirePacket path = fromE.Last("E", RSVP_MSG_PATH);
-    std::string rro = path.Object(RSVP_CLASS_RRO);
-    fromE.Send("E", path.Set(rro.replace(kFlagsAt, 2, "0b")));
+    fromE.Send("E", InUse(fromE.Last("E", RSVP_MSG_PATH)));
     in.vrf = 0;
     lab.world.network.Changed();
     lab.RunFor(70s);
     lab["A"].tem.Delete(lab.lsp);
     lab.RunFor(10min);
     EXPECT_EQ(Leftovers(lab), "");
+}
+
+TEST(Reconfigured, SoDoesThePathOfAnLspThatLivesOnItsDetours)
+{
+    DetourLab lab(1, "A-B-C-D B-F-D C-E-D");
+    LinkTap fromC(lab, "C", "D");
+    lab.BringUp();
+    const WirePacket path = fromC.Last("C", RSVP_MSG_PATH);
+    fromC.Drop(RSVP_MSG_PATH);
+    lab.Between("C", "D").Ends()[1]->vrf = 7;
+    lab.world.network.Changed();
+    lab.RunFor(10s);
+    fromC.Send("C", InUse(path));
+    lab.RunFor(4min);
+    for (const char *neighbour : {"C", "E", "F"})
+        lab.Between("D", neighbour).Loss(1);
+    lab.RunFor(10min);
+    EXPECT_EQ(lab["D"].Master().Local()->model.totalPsbCount, 0u);
 }
