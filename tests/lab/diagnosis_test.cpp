@@ -169,6 +169,23 @@ TEST(Diagnosis, AnLspWithDetoursThatIsDeletedHasNotFailed)
     EXPECT_EQ(lab["A"].tem.TakeCauses(), "");
 }
 
+// The LSP leaves B, which goes on with the detour of C for a while.
+TEST(Diagnosis, ALostDetourIsNoFailureOfItsLsp)
+{
+    DetourLab lab(1, "A-B-C-D A-E-C B-D");
+    ConfigureAll(lab, DiagnosisConfig{});
+    lab.BringUp();
+    lab.Between("A", "B").Down();
+    lab.RunFor(60s);
+    EXPECT_EQ(lab.Way(), "AECD");
+    EXPECT_EQ(lab.Detours(), "AECD CBD");
+    lab["A"].tem.TakeCauses();
+    lab.Between("B", "D").Down();
+    lab.RunFor(5s);
+    EXPECT_TRUE(lab.Forwards(lab.lsp));
+    EXPECT_EQ(lab["A"].tem.TakeCauses(), "");
+}
+
 // What the exchange carries from C to A, as routers of other versions read it.
 TEST(Diagnosis, ACauseHasItsLayout)
 {
