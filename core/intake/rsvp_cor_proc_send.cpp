@@ -101,9 +101,10 @@ static void CountSent(const RSVP_PKT_INFO_S &pkt, const RSVP_CACHE_S *cache, RSV
 
 // Sending
 
+// Nothing that a former master has left running may speak to its neighbours: it would outdate the master's numbers.
 uint32_t RSVP_NmSendSockPkt(RSVP_PKT_INFO_S *pkt, RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({pkt, local}) || RSVP_AnyNull({pkt->pucPkt}))
+    if (RSVP_AnyNull({pkt, local}) || RSVP_AnyNull({pkt->pucPkt}) || !RSVP_IsMaster(local))
         return RSVP_ERR;
     const uint8_t type = pkt->ucMsgType;
     RSVP_IFENTRY_S *ifEntry = RSVP_TreeFind(local->interface.ifTree, pkt->uiOutIfIndex);

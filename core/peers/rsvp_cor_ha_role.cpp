@@ -181,6 +181,7 @@ uint32_t RSVP_HA_Master2Slave(RSVP_LOCAL_DATA_S *local)
     for (TimerId *timer :
          {&local->lsp.softStateRefreshTimer, &local->peers.lscReconnectTimer, &local->intake.globalRefreshTimer})
         RSVP_StopTimer(timer, local);
+    RSVP_StopOrluAbilityRefreshTimer(local);
     RSVP_AbortRestoreJob(local);
     RSVP_DestroyJob(local);
     RSVP_RetransTreeDestroy(local); // signed after the next backup, they would outdate the numbers of the new master

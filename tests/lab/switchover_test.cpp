@@ -171,6 +171,24 @@ TEST(SwitchoverAgain, ThereAndBackKeepsEveryKindOfLsp)
     ExpectNothingLeft(lab);
 }
 
+// A second after a takeover, the ingress tells its Paths whether it diagnoses. A copy that is the standby again by then
+// would outdate the numbers of the master's signatures.
+TEST(SwitchoverAgain, TheFormerMasterTellsNoAbility)
+{
+    Lab lab("A-B", {.hasStandby = true});
+    ConfigureAll(lab, DiagnosisConfig{});
+    lab["A"].tem.Create({.to = "B"});
+    lab.RunFor(60s);
+    lab.Settle();
+    for (int change = 1; change <= 2; change++) {
+        lab["A"].sim.supervisor.SwitchOver(lab["A"].first.Pid());
+        lab.RunFor(300ms);
+    }
+    lab.Packets("A");
+    lab.RunFor(2s);
+    EXPECT_EQ(lab.Packets("A"), "A > B  Path  tunnel 1 lsp 1\n");
+}
+
 TEST(SwitchoverAgain, TheFormerMasterRepeatsNothing)
 {
     constexpr uint8_t kPathTear = 5;
