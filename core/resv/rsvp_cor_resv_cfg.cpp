@@ -80,7 +80,7 @@ uint32_t RSVP_ProcRroPolicyRestoreJob(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *loc
         return RSVP_ERR;
     return WalkPsbs(kRroPolicyJob, job, local, [&](RSVP_PSB_S *psb) {
         if ((psb->LsrRole & job->param[0]) != 0)
-            RSVP_SendResvMsgToNm(psb, local);
+            RSVP_SendS2LResvMsg(psb, local);
     });
 }
 

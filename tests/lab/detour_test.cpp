@@ -601,6 +601,18 @@ TEST(Detours, StayInUseWhenTheIngressNoLongerAsksForThem)
 }
 
 // B's detour crosses C, where the LSP goes another way, and keeps the PSB while the LSP is gone from there.
+TEST(Detours, CarryTheLspAndItsOwnHopThatHasGoneHearsNoResv)
+{
+    DetourLab lab;
+    lab.BringUp();
+    lab.Between("B", "C").Down();
+    lab.RunFor(5min);
+    lab.Packets("D");
+    Configure(lab["D"], GlobalConfig{.rroPolicy = {2, 6, 3, 6, 2}, .detour = true});
+    lab.RunFor(60s);
+    EXPECT_EQ(lab.Packets("D").find("D > C  Resv"), std::string::npos);
+}
+
 TEST(Detours, ShareARouterWithTheLspThatGoesAndComes)
 {
     DetourLab lab(1, "A-B-C-D A-E E-C C-G G-D B-F F-D");
