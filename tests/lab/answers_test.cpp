@@ -292,6 +292,8 @@ TEST_F(Answers, OfFailures)
     TakeLog(lab, "A");
     TakeLog(lab, "C");
     text += "### A: causes\n" + lab["A"].tem.TakeCauses();
+    EXPECT_TRUE(ConfigClient(c.sim.config).Act(RSVP_ACTION_FREE_LAST_ERROR, {}).isAnswered);
+    EXPECT_EQ(Ask(c, "last errors"), "nothing\n");
 }
 
 TEST_F(Answers, OfATrace)
