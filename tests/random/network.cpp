@@ -433,11 +433,14 @@ void RandomNetwork::GiveUpAcrossCut(LabRouter &router)
 
 std::string RandomNetwork::FaultsAfterCalm()
 {
-    const std::string faults = FaultsAfterQuietSpell(lab, refresh, [this] {
+    const auto giveUp = [this] {
         for (const auto &router : lab.Routers())
             if (cut)
                 GiveUpAcrossCut(*router);
-    });
+    };
+    // An LSP that lives on its detour goes on trying its own way.
+    const auto isExplained = [this](const RootCause &cause) { return cut && IsRoutedOver(*cut, cause.lsp); };
+    const std::string faults = FaultsAfterQuietSpell(lab, refresh, giveUp, isExplained);
     Tell("judged");
     return faults;
 }

@@ -263,7 +263,8 @@ std::string BrokenRules(Lab &lab)
     return faults;
 }
 
-std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::function<void()> &operate)
+std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::function<void()> &operate,
+                                  const Explanation &isExplained)
 {
     const Loop::Time lifetime = refresh * 21 / 4; // RFC 2205 3.7, with K = 3
     lab.Settle();
@@ -281,7 +282,7 @@ std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::funct
         std::string now = Faults(lab);
         if (now.empty() && FailureCount(lab) != failures)
             now = "LSPs keep failing\n";
-        now += TakeCauses(lab, [](const RootCause &) { return true; });
+        now += TakeCauses(lab, [&](const RootCause &cause) { return !isExplained(cause); });
         if (!now.empty()) {
             wellSince = lab.world.loop.Now();
             faults = now;
