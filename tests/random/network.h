@@ -43,8 +43,8 @@ class RandomNetwork
     static std::string NameOf(const Link &link);
     struct Tunnel {
         LabRouter *ingress;
-        Lsp first; // make-before-break counts the LSP ID up
-        bool mayMove;
+        Lsp first;             // make-before-break counts the LSP ID up
+        bool mayMove;          // neither trees nor GMPLS LSPs do
         std::vector<Way> ways; // of a tree: to every other router, without crossing
     };
     struct Choice {
@@ -131,7 +131,7 @@ class RandomNetwork
 
     // What happens alone
     std::string Strike();
-    bool HasLostItsControl(const Lsp &lsp);
+    bool HasLostItsControl(const Lsp &lsp) const;
     std::map<Lsp, std::string> Bystanders();
     std::string StrikeCrowd();
     std::string Attack();

@@ -13,10 +13,12 @@ using namespace std::chrono_literals;
 static constexpr uint16_t kFirstAutomatic = 32768;
 
 // The control channel of a TE link is the link beside it. Without one, a GMPLS LSP only lives until it times out.
-bool RandomNetwork::HasLostItsControl(const Lsp &lsp)
+bool RandomNetwork::HasLostItsControl(const Lsp &lsp) const
 {
-    const CrossConnect *xc = lab[lab.world.network.Owner(lsp.sender)->node->name].lsc.Find(lsp);
-    return cut && xc && xc->switching != 0 && IsRoutedOver(*cut, lsp);
+    const auto isGmpls = [&](const Tunnel &tunnel) {
+        return tunnel.first.tunnel == lsp.tunnel && !lsp.isTree && !tunnel.mayMove;
+    };
+    return cut && IsRoutedOver(*cut, lsp) && std::ranges::any_of(tunnels, isGmpls);
 }
 
 // Automatic bypasses come and go with those that use them. A tree may still get back a leaf that was given up.
