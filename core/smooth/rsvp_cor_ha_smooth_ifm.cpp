@@ -86,7 +86,7 @@ static uint32_t SmoothFrom(const RSVP_TREE_S<Record, uint32_t> &tree, Record **a
         if (*count >= local->peers.haCfg.IfmSmoothSliceNum)
             return RSVP_BKGD_CONTINUE;
         *at = RSVP_TreeNext(tree, record);
-        if (record->ifmVer != local->interface.ifmVersion && smooth(record, local))
+        if (smooth(record, local)) // also one that has changed meanwhile: a change tells only a part of it
             (*count)++;
     }
     return RSVP_BKGD_COMPLETE;

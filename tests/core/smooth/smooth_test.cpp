@@ -98,12 +98,12 @@ TEST_F(Smoothing, InterfaceJobSubscribesThreeHundredPerRunAndDropsWhatWasDisable
 
     RSVP_JOB_CB_S job{};
     EXPECT_EQ(RSVP_HA_ProcSmoothWithIfmBkgdJob(&job, local), RSVP_BKGD_CONTINUE);
-    EXPECT_EQ(stateOf(400), RSVP_IF_SUB_SUBSCRIBING);
-    EXPECT_EQ(stateOf(401), RSVP_IF_SUB_FULL);
+    EXPECT_EQ(stateOf(399), RSVP_IF_SUB_SUBSCRIBING);
+    EXPECT_EQ(stateOf(400), RSVP_IF_SUB_FULL);
     EXPECT_EQ(RSVP_HA_ProcSmoothWithIfmBkgdJob(&job, local), RSVP_BKGD_COMPLETE);
     EXPECT_EQ(stateOf(401), RSVP_IF_SUB_SUBSCRIBING);
     EXPECT_EQ(loopback->subscrState, RSVP_IF_SUB_SUBSCRIBING);
-    EXPECT_EQ(stateOf(101), RSVP_IF_SUB_FULL) << "subscribed since the registration";
+    EXPECT_EQ(stateOf(101), RSVP_IF_SUB_SUBSCRIBING) << "a change since the registration has told only a part of it";
     EXPECT_EQ(RSVP_FindIfEntry(102, local)->infoMask, 0) << "each is reported again";
     EXPECT_EQ(stateOf(1), RSVP_IF_SUB_FULL);
     EXPECT_EQ(stateOf(2), RSVP_IF_SUB_FULL);
