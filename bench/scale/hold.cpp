@@ -39,9 +39,11 @@ static int64_t FreeHistory(Component &instance)
 struct Run {
     uint32_t up;
     int64_t allocated; // while the LSPs are up
-    int64_t resident;
-    int64_t history; // after they have gone
+    int64_t standby;   // the same on the standby, 0 without
+    int64_t resident;  // of the master
+    int64_t history;   // after they have gone
     int64_t left;
+    int64_t standbyLeft;
     Nanoseconds holding;
     DispatchMeter::Dispatches setUp;
     DispatchMeter::Dispatches hold;
@@ -60,6 +62,8 @@ static Run Hold(uint32_t lspCount)
     transit.RunFor(55min);
     FreeHistory(instance);
     const int64_t allocatedBefore = Allocated(instance);
+    const auto ofStandby = [&] { return transit.router.standby ? Allocated(*transit.router.standby) : 0; };
+    const int64_t standbyBefore = ofStandby();
     const int64_t residentBefore = ResidentBytes();
     const HeapMeter labelTable(transit.router.lsc.GetComponent());
     DispatchMeter meter(instance);
@@ -72,13 +76,15 @@ static Run Hold(uint32_t lspCount)
     run.hold = meter.TakeLong();
     run.up = transit.CountUp();
     run.allocated = Allocated(instance) - allocatedBefore;
-    run.resident = ResidentBytes() - residentBefore - labelTable.Bytes();
+    run.standby = ofStandby() - standbyBefore;
+    run.resident = ResidentBytes() - residentBefore - labelTable.Bytes() - run.standby;
 
     transit.TearDown(transit.shuffled);
     transit.RunFor(1h); // neighbours and their paths are kept for a while
     run.tearDown = meter.TakeLong();
     run.history = FreeHistory(instance);
     run.left = Allocated(instance) - allocatedBefore;
+    run.standbyLeft = ofStandby() - standbyBefore;
     if (const uint32_t remains = transit.CountRemains())
         Lab::onReport(std::to_string(remains) + " LSPs have outlived their PathTear");
     return run;
@@ -89,6 +95,10 @@ uint32_t MeasureHold(uint32_t lspCount)
     const Run first = Hold(lspCount);
     PrintFigure("up", first.up);
     PrintFigure("allocated_bytes_per_lsp", static_cast<double>(first.allocated) / lspCount);
+    if (first.standby != 0) {
+        PrintFigure("standby_bytes_per_lsp", static_cast<double>(first.standby) / lspCount);
+        PrintFigure("standby_bytes_left", static_cast<double>(first.standbyLeft));
+    }
     PrintFigure("resident_bytes_per_lsp", static_cast<double>(first.resident) / lspCount);
     PrintFigure("history_bytes", static_cast<double>(first.history));
     PrintFigure("bytes_left", static_cast<double>(first.left));
