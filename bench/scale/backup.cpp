@@ -9,6 +9,7 @@
 #include "bench/scale/tree.h"
 #include "core/backup/rsvp_cor_ha_bbackup_fsm.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
+#include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
 #include "include/rsvp_local.h"
 #include "platform/host.h"
 #include "platform/sim/memory.h"
@@ -94,12 +95,19 @@ void Verify(Component &master)
     RSVP_HA_RunNsrFsm(RSVP_NSR_EV_VERIFY, master.Local());
 }
 
+void VerifyOwnState(Component &master)
+{
+    const Component::Scope scope(master);
+    RSVP_HA_StartRsvpDiInternalSmooth(0, master.Local());
+}
+
 uint32_t CountMissing(const Transit &transit)
 {
     return static_cast<uint32_t>(transit.shuffled.size()) - transit.router.standby->Local()->model.totalPsbCount;
 }
 
-// A batch and a verification; after each the standby looks at all that it holds.
+// A batch and a verification; after each the standby looks at all that it holds. Then the master verifies its own
+// state.
 std::vector<Phase> MeasureBatches(Transit &transit)
 {
     Component &master = transit.router.Master();
@@ -120,6 +128,10 @@ std::vector<Phase> MeasureBatches(Transit &transit)
         finish();
     }));
     phases.push_back(meter.Measure("aging", age));
+    phases.push_back(meter.Measure("own_verification", [&] {
+        VerifyOwnState(master);
+        age();
+    }));
     return phases;
 }
 
