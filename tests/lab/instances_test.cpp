@@ -20,6 +20,7 @@
 #include "platform/host.h"
 #include "tests/support/check_model.h"
 #include "tests/support/detour_lab.h"
+#include "tests/support/hex.h"
 #include "tests/support/leftovers.h"
 #include "tests/support/restarting_neighbour.h"
 #include "tests/support/takeover.h"
@@ -707,6 +708,50 @@ TEST(Instances, LeavesOfOneTreeFromSeveralPlrsTimeOut)
     ab.Send("A", path.Set("00140b0c 0a000202 00000001 01010101 00000002"));
     lab.RunFor(10min);
     EXPECT_EQ(Leftovers(lab), "");
+}
+
+// What the instances tell each other of one LSP, as instances of other versions read it; the RSVP packets are left out.
+TEST(Instances, TheirMessagesHaveTheirLayout)
+{
+    Lab lab("A-B-C", {.instances = {"B: C"}});
+    lab.RunFor(5s);
+    std::string messages;
+    lab.world.loop.Tap([&](const uint8_t *msg) {
+        if (DMS_ZIB_MSG_GET_INTF(msg) != 3 || DMS_ZIB_MSG_GET_SUB_INTF(msg) != 19)
+            return true;
+        std::string text = ToHex(msg, DMS_MsgLenGet(msg));
+        if (msg[3] == 2) {
+            const size_t packet = msg[29] == RSVP_DI_TLV_TO_NM ? 68 : 44;
+            text.erase(2 * (packet + 4), 2 * LoadBe16(msg + packet + 2));
+        }
+        messages += text + "\n";
+        return true;
+    });
+    const Lsp lsp = lab["A"].tem.Create({.to = "C", .tunnel = 7});
+    lab.RunFor(2s);
+    lab["A"].tem.Delete(lsp);
+    lab.RunFor(2s);
+    lab.world.loop.Tap(nullptr);
+    // clang-format off
+    const std::string first =  "0001000c0000000000000000" "00010010"; // which of them it is
+    const std::string second = "0001000c0000000000000000" "00010011";
+    const std::string key = "07000000" "00070001" "03030303" "01010101" "01010101";
+    const std::string toC = "00000003" "0a000201" "0a000202";
+    const std::string noSubGroup = "001200080000000000000000";
+    const std::string leaf = "00110008" "00000001" "03030303";
+    const std::string path = "00030104" "00010000" + key + toC + "000400c4" + noSubGroup + leaf + "\n";
+    const std::string gone = "000b0028" "00010000" + key + "0a000202" + noSubGroup;
+    EXPECT_EQ(messages,
+        "012401020000000100000000" + first + path +
+        "002c01060000000100000000" + second + "000c000c" "0a000201" "0a000202" "03030303" "\n" // a neighbour
+        "00b001020000000200000000" + second + "00020090" "00020000" "00000003" "00000001" "00040080" "\n" // the Resv
+        "012401020000000200000000" + first + path +
+        "005c01040000000300000000" + first + "000a003c" "00020000" + key + "0a000202" + noSubGroup +
+                                             "00140004" "00000001" + leaf + "\n" // it is taken
+        "00cc01020000000400000000" + first + "000300ac" "00050000" + key + toC + "0004006c" + noSubGroup + leaf + "\n"
+        "007401050000000500000000" + first + gone + gone + "\n"
+        "002c01060000000300000000" + second + "000d000c" "0a000201" "0a000202" "03030303" "\n");
+    // clang-format on
 }
 
 // One field of every message between them is wrong while LSPs, trees and repairs come and go.
