@@ -322,7 +322,10 @@ uint32_t RSVP_ProcFrrSwitch(RSVP_PSB_S *psb, uint32_t cause, RSVP_LOCAL_DATA_S *
     RSVP_FollowBranchBeforeSwitch(psb, local);
     const REPAIR_S repair{
         .lsp = psb->leafKey, .cause = cause, .wasSwitched = (psb->FastRerouteInUseFlag & RSVP_FRR_PLR_IN_USE) != 0};
+    // The standby hears of the new hop with the repair, so that its copy doesn't hold up the label controller.
+    const uint8_t isBackedUp = std::exchange(psb->isBackedUp, uint8_t{0});
     uint32_t ret = RSVP_MoveFilterSpecForPLRInUse(psb, local);
+    psb->isBackedUp = isBackedUp;
     if (ret != RSVP_OK)
         return GiveUpSwitch(psb, ret, local);
     ret = SwitchTraffic(psb, local);
