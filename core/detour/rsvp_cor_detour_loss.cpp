@@ -277,7 +277,7 @@ static uint32_t DeleteDownNode(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, 
     } else {
         RSVP_ASSERT("a downstream node without a role");
     }
-    return Finish(psbRef, isPsbLost, RSVP_LASTERR_NBR_DELETE, local);
+    return Finish(psbRef, isPsbLost, msg ? RSVP_LASTERR_IMPLICIT_TEARDOWN : RSVP_LASTERR_NBR_DELETE, local);
 }
 
 uint32_t RSVP_ProDownStreamNbrDelete(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, RSVP_PSB_NBR_NODE_S *downNode,

@@ -169,6 +169,16 @@ TEST(Diagnosis, AnLspWithDetoursThatIsDeletedHasNotFailed)
     EXPECT_EQ(lab["A"].tem.TakeCauses(), "");
 }
 
+TEST(Diagnosis, OnlyTheRouterThatTearsAnLspWithDetoursTellsWhy)
+{
+    DetourLab lab;
+    ConfigureAll(lab, DiagnosisConfig{});
+    lab.BringUp();
+    lab["D"].lsc.Preempt(lab.lsp);
+    lab.RunFor(5s);
+    EXPECT_EQ(lab["A"].tem.TakeCauses(), "05050003 flap tunnel 1 at 4.4.4.4: 0.0.0.0\n");
+}
+
 // The LSP leaves B, which goes on with the detour of C for a while.
 TEST(Diagnosis, ALostDetourIsNoFailureOfItsLsp)
 {
