@@ -340,7 +340,7 @@ std::string CompareCopies(LabRouter &router)
         if (RSVP_HasMainHalf(psb) && !RSVP_IsFullyConnected(psb))
             continue; // only its detours are up: the standby hears of the LSP itself when that is
         const std::string name = NameOf(psb);
-        if (!copy) {
+        if (!copy || RSVP_IsPsbConnectSuccess(copy) == 0) {
             text += name + " is missing\n";
             continue;
         }
@@ -348,9 +348,12 @@ std::string CompareCopies(LabRouter &router)
         const View b = Look(standby, copy);
         text += CompareTlvs(name, a.tlv, b.tlv) + ComparePackets(name, a, b);
     }
-    const size_t count = ConnectedPsbs(standby.Local()).size();
-    if (count != psbs.size())
-        text += std::to_string(psbs.size()) + " LSPs here and " + std::to_string(count) + " there\n";
+    for (const RSVP_PSB_S *copy : ConnectedPsbs(standby.Local())) {
+        const Component::Scope scope(master);
+        const RSVP_PSB_S *psb = RSVP_GetPsbByLeafKey(&copy->leafKey, master.Local());
+        if (!psb || RSVP_IsPsbConnectSuccess(psb) == 0)
+            text += NameOf(copy) + (psb ? " is down here and up there\n" : " is still there\n");
+    }
     return text + CompareOtherObjects(master, standby);
 }
 
