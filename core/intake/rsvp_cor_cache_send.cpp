@@ -218,7 +218,7 @@ uint32_t RSVP_NmUpdatePathSndMsgWhenCacheLenNoChange(RSVP_CACHE_S **cacheRef, co
     if (RSVP_AnyNull({cacheRef, tmpl, local}) || RSVP_AnyNull({*cacheRef}))
         return RSVP_ERR;
     RSVP_CACHE_S *cache = *cacheRef;
-    if (RSVP_NmHasSameObjects(cache, tmpl))
+    if (!IsDetached(cache) && RSVP_NmHasSameObjects(cache, tmpl))
         return RSVP_OK;
 
     RSVP_NBR_S *nbr = IsDetached(cache) ? RSVP_ProcCacheAttachToNbr(cache, local) : RSVP_NmNbrOf(cache, local);

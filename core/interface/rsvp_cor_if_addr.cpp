@@ -218,8 +218,12 @@ uint32_t RSVP_AddIpAddr(RSVP_IFENTRY_S *ifEntry, const RSVP_IFM_ADDR_S *reported
     addr = TakeAddr(ifEntry, addr, reported, local);
     if (!addr)
         return RSVP_NO_MEMORY;
-    if ((reported->flags & kMainFlags) != 0)
+    if ((reported->flags & kMainFlags) != 0) {
+        const bool isBack = ifEntry->MainIpAddr != address;
         SetMainAddr(ifEntry, address, local);
+        if (isBack && RSVP_IsMaster(local))
+            RSVP_StartVisitAllPsb(RSVP_PsbOpAdapter_RefreshPathFrom, &addr->address, sizeof(addr->address), local);
+    }
     RSVP_IfmItemBlackBox(local, "Proc if add addr, ifEntry version=%u, ifIndex=%u, addr=0x%x.", ifEntry->ifmVer,
                          ifEntry->IfIndex, address);
     MarkReported(addr, local);

@@ -27,6 +27,7 @@
 #include "core/hello/rsvp_cor_hello.h"
 #include "core/lsp/rsvp_cor_lsp_path.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
+#include "core/path/rsvp_cor_path_send.h"
 #include "core/path/rsvp_cor_ptear.h"
 #include "core/path/rsvp_cor_ptear_queue.h"
 #include "core/resv/rsvp_cor_rtear.h"
@@ -123,6 +124,15 @@ uint32_t RSVP_PsbOpAdapter_DeleteLspWithDest(RSVP_PSB_S *psb, void *address, RSV
     if (RSVP_AnyNull({psb, address, local}))
         return RSVP_ERR;
     return RSVP_DeleteLspWithDest(psb, *static_cast<const uint32_t *>(address), local);
+}
+
+// While the interface of its next hop had no address, the Path of an LSP with a detour was not refreshed.
+uint32_t RSVP_PsbOpAdapter_RefreshPathFrom(RSVP_PSB_S *psb, void *address, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({psb, address, local}))
+        return RSVP_ERR;
+    const bool isWaiting = RSVP_IsOneToOneProtected(psb) && psb->OutIfAddr == *static_cast<const uint32_t *>(address);
+    return isWaiting ? RSVP_SendPathCacheUpdateMsgToNm(psb, local) : RSVP_OK;
 }
 
 // Answers to the neighbour side. The key and the hop are those under which it keeps the message.

@@ -18,6 +18,7 @@ uint32_t RSVP_DeleteLsp(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DeleteLspFor(RSVP_PSB_S *psb, uint32_t downReason, uint32_t ifAddr, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_DeleteLspWithDest(RSVP_PSB_S *psb, uint32_t address, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_PsbOpAdapter_DeleteLspWithDest(RSVP_PSB_S *psb, void *address, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_PsbOpAdapter_RefreshPathFrom(RSVP_PSB_S *psb, void *address, RSVP_LOCAL_DATA_S *local);
 
 enum : uint32_t { // what the core has taken
     RSVP_TAKEN_PATH = 1,

@@ -191,6 +191,28 @@ TEST(Detours, CarryNoLspForGoodWhoseOwnWayWasRefused)
     ExpectCleanEnd(lab);
 }
 
+// Meanwhile A sends another Path, which cannot leave B.
+TEST(Detours, GiveTheLspBackAfterItsInterfaceWasInAVpn)
+{
+    static constexpr const char *kOtherAdspec =
+        "00300d02 0000000a 01000008 04000001 00000063 06000001 49989680 08000001 "
+        "00000000 0a000001 00000240 05000000";
+    DetourLab lab;
+    LinkTap ab(lab, "A", "B");
+    lab.BringUp();
+    const auto setVrf = [&lab](uint16_t vrf) {
+        lab.Between("B", "C").Ends()[0]->vrf = vrf;
+        lab.world.network.Changed();
+        lab.RunFor(100ms);
+    };
+    setVrf(7);
+    ab.Send("A", ab.Last("A", RSVP_MSG_PATH).Set(kOtherAdspec));
+    ab.Drop(RSVP_MSG_PATH);
+    setVrf(0);
+    lab.RunFor(1min);
+    EXPECT_EQ(lab.Way(), "ABCD");
+}
+
 TEST(Detours, AreSwitchedToWhenBfdReportsTheNextHop)
 {
     DetourLab lab;
