@@ -12,6 +12,7 @@
 #include "lab/configure.h"
 #include "lab/packet_text.h"
 #include "lab/te_link.h"
+#include "platform/host.h"
 #include "platform/sim/memory.h"
 #include "tests/support/check_model.h"
 #include "tests/support/leftovers.h"
@@ -105,6 +106,29 @@ TEST_F(StandbyCopy, WhoseIdentifiersChangeHands)
         std::swap(one->outSubGroupId, other->outSubGroupId);
         std::swap(one->outSubGroup->key.subGroupId, other->outSubGroup->key.subGroupId);
     });
+}
+
+// Traffic is lost until the label controller has switched the last LSP, and the channel to the standby takes its time.
+TEST_F(StandbyCopy, OfRepairedLspsComesAfterTheSwitch)
+{
+    constexpr uint32_t kLsps = 200;
+    Start("A-B-C-D B-E-C");
+    LabRouter &plr = At("B");
+    plr.tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
+    At("A").tem.CreateMany(Protected({.to = "D", .via = "B-C"}), kLsps);
+    ExpectEqual("protected", 20s);
+
+    const size_t switched = plr.lsc.Count(LabelController::kFastReroute) + kLsps;
+    size_t bytes = 0; // to the standby
+    lab->world.loop.Tap([&](const uint8_t *message) {
+        bytes += DMS_MsgRecvCidGet(message) == plr.standby->Cid() ? DMS_MsgLenGet(message) : 0;
+        return true;
+    });
+    lab->Between("B", "C").Down();
+    EXPECT_TRUE(lab->RunUntil([&] { return plr.lsc.Count(LabelController::kFastReroute) >= switched; }, 1s));
+    lab->world.loop.Tap(nullptr);
+    EXPECT_LT(bytes, kLsps * 50);
+    ExpectEqual("repaired", 5s);
 }
 
 // In each state of a verification some LSPs go, and as many come and take over their identifiers.
