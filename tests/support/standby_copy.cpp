@@ -198,12 +198,21 @@ static void FormForDetours(View &view, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local
             });
 }
 
+// Its own way has answered, but for some seconds the LSP stays on its detour. The timer of that is the master's alone,
+// and with it goes the address that a Path has in its RRO.
+static bool IsReturning(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_PSB_NBR_NODE_S *next = psb->mainXc ? RSVP_MainDownNode(psb, local) : nullptr;
+    return RSVP_IsPlrInUse(psb) && next && next->ResvState == 1;
+}
+
 static View Look(Component &copy, RSVP_PSB_S *psb)
 {
     RSVP_LOCAL_DATA_S *local = copy.Local();
     Component::Scope scope(copy);
     View view{WriteLsp(psb, local), {}};
-    if (!RSVP_IsEgress(psb) && RSVP_HasObject(psb->pathObjects, RSVP_HAS_ERO)) // otherwise only detours pass
+    if (!RSVP_IsEgress(psb) && RSVP_HasObject(psb->pathObjects, RSVP_HAS_ERO) && // otherwise only detours pass
+        !IsReturning(psb, local))
         Form(view, "Path", RSVP_MSG_PATH, psb, local, [&](auto *msg) { return RSVP_FormPathMsg(psb, msg, local); });
     if (!RSVP_IsIngress(psb))
         Form(view, "Resv", RSVP_MSG_RESV, psb, local, [&](auto *msg) { return RSVP_FormResvMsg(psb, msg, local); });
