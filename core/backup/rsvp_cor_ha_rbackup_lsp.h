@@ -4,7 +4,7 @@
 
 // After every change of a PSB that the standby must see.
 void RSVP_HA_RealBkpUpdateLsp(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
-// The LSP is no longer up, or its PSB is about to be deleted. Nothing when the standby was never told of it.
-// The same for a change that concerns one that the standby knows. Others are told whole when they are up.
+// The same for a change that concerns only an LSP that the standby knows. Others are told whole when they are up.
 void RSVP_HA_RealBkpUpdateKnownLsp(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// The LSP is no longer up, or its PSB is about to be deleted. Nothing when the standby was never told of it.
 void RSVP_HA_RealBkpDelLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
