@@ -71,3 +71,11 @@ void RSVP_HA_RealBkpDelLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     else
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP HA del Lsp failed when send del lsp msg to slave");
 }
+
+void RSVP_HA_RealBkpRestOfLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_IsPsbConnectSuccess(psb) != 0)
+        RSVP_HA_RealBkpUpdateLsp(psb, local);
+    else
+        RSVP_HA_RealBkpDelLsp(psb, local);
+}

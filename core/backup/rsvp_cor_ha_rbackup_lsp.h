@@ -8,3 +8,6 @@ void RSVP_HA_RealBkpUpdateLsp(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 void RSVP_HA_RealBkpUpdateKnownLsp(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // The LSP is no longer up, or its PSB is about to be deleted. Nothing when the standby was never told of it.
 void RSVP_HA_RealBkpDelLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// What a loss has left of an LSP. The standby forgets it when nothing is connected any more: a new master would take
+// the labels that are given up now.
+void RSVP_HA_RealBkpRestOfLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);

@@ -167,10 +167,7 @@ uint32_t RSVP_DetourDeleteMainLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     RSVP_LeaveBranches(psb->inBranch, psb->outBranch, psb, &isBindIdReleased, local);
     RSVP_DeletePsbFrrInfo(psb, isBindIdReleased, local);
     RSVP_DetourClearMainPsbInfo(psb, local);
-    if (RSVP_IsPsbConnectSuccess(psb) != 0)
-        RSVP_HA_RealBkpUpdateLsp(psb, local);
-    else
-        RSVP_HA_RealBkpDelLsp(psb, local);
+    RSVP_HA_RealBkpRestOfLsp(psb, local);
     return RSVP_OK;
 }
 
