@@ -888,6 +888,7 @@ void RandomNetwork::TakeOver()
     const uint32_t pid = router.first.Pid();
     if (supervisor.IsBusy() || troubled.contains(&router) || !supervisor.IsProtected(pid))
         return;
+    switchovers++;
     if (OneIn(2)) {
         Tell(router.Name() + "'s instance changes its roles");
         supervisor.SwitchOver(pid);

@@ -35,6 +35,7 @@ class RandomNetwork
 
     std::string Run(); // what was wrong after the first spell that did not end well; empty: none
     uint64_t Fingerprint() const { return fingerprint; } // of all packets and their times
+    size_t Switchovers() const { return switchovers; }
 
   private:
     using Way = std::vector<LabRouter *>; // from the ingress on
@@ -163,6 +164,7 @@ class RandomNetwork
     size_t lastMend = 0;
     uint16_t lastTunnel = 0;
     uint64_t fingerprint = 0;
+    size_t switchovers = 0;                   // roles given up and masters lost
     Loop::Time refresh{};                     // the longest of any router
     bool isCalm = true;                       // nothing new happens
     Link *cut = nullptr;                      // down until the quiet spell is over

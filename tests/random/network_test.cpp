@@ -39,6 +39,7 @@ TEST_P(RandomNetworkSeed, HealsAfterEveryRoughSpell)
         {.seed = GetParam(), .without = Setting("RSVP_WITHOUT"), .debugAt = DebugTime(), .story = story.get()});
     const std::string faults = network.Run();
     EXPECT_TRUE(faults.empty()) << faults;
+    std::printf("%zu switchovers\n", network.Switchovers()); // tools/random.sh adds them up
 }
 
 INSTANTIATE_TEST_SUITE_P(Thorough, RandomNetworkSeed, testing::ValuesIn(Seeds()), testing::PrintToStringParamName());
