@@ -439,7 +439,7 @@ std::string RandomNetwork::FaultsAfterCalm()
                 GiveUpAcrossCut(*router);
     };
     // An LSP that lives on its detour goes on trying its own way.
-    const auto isExplained = [this](const RootCause &cause) { return cut && IsRoutedOver(*cut, cause.lsp); };
+    const auto isExplained = [this](const RootCause &cause) { return IsCutOff(cause.lsp); };
     const std::string faults = FaultsAfterQuietSpell(lab, refresh, giveUp, isExplained);
     Tell("judged");
     return faults;

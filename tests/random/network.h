@@ -88,6 +88,7 @@ class RandomNetwork
     void NoteRoutes(const Bytes &message);
     bool CrossesCut(const Way &way) const;
     bool IsRoutedOver(const Link &link, const Lsp &lsp) const; // by its ERO, whatever carries it now
+    bool IsCutOff(const Lsp &lsp) const { return cut && IsRoutedOver(*cut, lsp); }
     void GiveUpAcrossCut(LabRouter &router);
     std::string FaultsAfterCalm();
     void DeleteEverything();

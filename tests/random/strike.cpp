@@ -18,7 +18,7 @@ bool RandomNetwork::HasLostItsControl(const Lsp &lsp) const
     const auto isGmpls = [&](const Tunnel &tunnel) {
         return tunnel.first.tunnel == lsp.tunnel && !lsp.isTree && !tunnel.mayMove;
     };
-    return cut && IsRoutedOver(*cut, lsp) && std::ranges::any_of(tunnels, isGmpls);
+    return IsCutOff(lsp) && std::ranges::any_of(tunnels, isGmpls);
 }
 
 // Automatic bypasses come and go with those that use them. A tree may still get back a leaf that was given up.
@@ -57,7 +57,9 @@ std::string RandomNetwork::StrikeCrowd()
     Tell("a crowd goes " + Names(way));
     const size_t count = 250 << Below(5);
     ingress.tem.CreateMany(spec, count);
-    std::string faults = FaultsOfBystanders(lab, bystanders, 20s);
+    // An LSP that its detour carries has lost its own way, and goes on trying it.
+    const auto isCutOff = [this](const RootCause &cause) { return IsCutOff(cause.lsp); };
+    std::string faults = FaultsOfBystanders(lab, bystanders, 20s, isCutOff);
     if (!faults.empty())
         return faults;
 
@@ -67,8 +69,7 @@ std::string RandomNetwork::StrikeCrowd()
             link.Ends(), [&](const Interface *end) { return each.second.find(end->node->name) != std::string::npos; });
     };
     std::erase_if(bystanders, isHit);
-    // An LSP that its detour carries has lost its own way, and keeps its state there.
-    const auto isExplained = [&](const RootCause &cause) { return IsRoutedOver(link, cause.lsp); };
+    const auto isExplained = [&](const RootCause &cause) { return isCutOff(cause) || IsRoutedOver(link, cause.lsp); };
     link.Down();
     faults = FaultsOfBystanders(lab, bystanders, 10s + AnyTime(30s), isExplained);
     if (!faults.empty())
@@ -148,7 +149,8 @@ std::string RandomNetwork::Attack()
     // from a real one.
     const auto isExplained = [&](const RootCause &cause) {
         const LabRouter &router = lab[lab.world.network.Owner(cause.router)->node->name];
-        return !IsOnTrace(router, everybody.at(cause.lsp)) || (router.instances.size() > 1 && !cause.isFlap);
+        return IsCutOff(cause.lsp) || !IsOnTrace(router, everybody.at(cause.lsp)) ||
+               (router.instances.size() > 1 && !cause.isFlap);
     };
     std::string faults = FaultsOfBystanders(lab, everybody, 100s, isExplained);
     link.Down();
