@@ -233,10 +233,10 @@ static uint32_t AgeSent(const SENT_KIND_S &kind, RSVP_TREE_S<RSVP_CACHE_S, Key> 
     uint32_t removed = 0;
     RSVP_DI_AGED_CACHE_INFO_S last{};
     RSVP_WalkAll(tree, [&](RSVP_CACHE_S *cache) {
-        const bool isDetached =
-            kind.kind == RSVP_CACHE_PATH_SEND && (cache->flags & RSVP_CACHE_FLAG_DETACH_FROM_NBR) != 0;
-        if (isDetached || cache->corePid != instance->pid || cache->passiveVer == version ||
-            RSVP_CheckCacheGrVer(cache, local) == 0 || RSVP_HA_CheckIsDiCacheNeedAging(cache, local) == 0)
+        const bool isDetached = (cache->flags & RSVP_CACHE_FLAG_DETACH_FROM_NBR) != 0;
+        if (cache->corePid != instance->pid || cache->passiveVer == version ||
+            (!isDetached && RSVP_CheckCacheGrVer(cache, local) == 0) ||
+            RSVP_HA_CheckIsDiCacheNeedAging(cache, local) == 0)
             return;
         if (cache->agingMark == 0) {
             cache->agingMark = 1;

@@ -444,6 +444,27 @@ TEST(Instances, AHopThatStaysAwayAfterARestartGoes)
     EXPECT_EQ(Leftovers(lab), "");
 }
 
+// The LSP lives on its detour, and the Path of its own hop, kept by the other instance, waits for the interface.
+TEST(Instances, APathThatWaitsForItsInterfaceGoesWithItsLsp)
+{
+    DetourLab lab(1, DetourLab::kMap, false, {"B: C"});
+    lab.BringUp();
+    lab.Between("B", "C").Ends()[0]->vrf = 7;
+    lab.world.network.Changed();
+    const auto &[core, owner] = std::tie(lab["B"].instances[0].first, lab["B"].instances[1].first);
+    for (int times = 0; times < 3; times++) {
+        VerifyInstance(lab["B"], 1);
+        lab.RunFor(5min);
+        EXPECT_EQ(owner.Local()->model.PathSndCacheCount, 1u);
+    }
+    core.Destroy();
+    lab["A"].tem.Delete(lab.lsp);
+    lab.RunFor(1s);
+    lab["B"].sim.supervisor.Start(core);
+    lab.RunFor(10min);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
 TEST(Instances, AStandbyTakesOverFromEither)
 {
     for (const size_t lost : {0, 1}) {

@@ -32,9 +32,9 @@ void LoseCaches(LabRouter &router)
     RSVP_HA_StartRsvpDiInternalSmooth(1, local);
 }
 
-void VerifyInstance(LabRouter &router)
+void VerifyInstance(LabRouter &router, size_t instance)
 {
-    Component &master = router.Master();
+    Component &master = router.instances[instance].Master();
     const Component::Scope scope(master);
     master.Local()->peers.rsvpVerifySwitch = 1;
     RSVP_StartVerification(master.Local());

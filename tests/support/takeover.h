@@ -4,7 +4,7 @@
 
 // Takes every message cache from the master, as its standby has none, and begins its own smoothing.
 void LoseCaches(LabRouter &router);
-// Has the instance smooth with itself, as it does in a verification of the other instances.
-void VerifyInstance(LabRouter &router);
+// Has the instance smooth with itself and ask all others for what they have sent it.
+void VerifyInstance(LabRouter &router, size_t instance = 0);
 // Neither smoothing, verification nor aging is under way with anybody.
 bool IsSmoothed(LabRouter &router);
