@@ -9,6 +9,7 @@
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_reason.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
+#include "core/detour/rsvp_cor_detour_resv.h"
 #include "core/lsp/rsvp_cor_lsp.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
 #include "core/path/rsvp_cor_perr.h"
@@ -43,8 +44,10 @@ uint32_t RSVP_ProcSoftPreemptLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     }
 
     RSVP_SendPathErrMsgByPsb(psb, RSVP_ERR_REROUTE, RSVP_REROUTE_SOFT_PREEMPTION, 0, local);
-    if (!RSVP_IsIngress(psb))
-        RSVP_SendResvMsgToNm(psb, local); // its RRO says "preemption pending" now
+    if (!RSVP_IsIngress(psb)) { // the RRO says "preemption pending" now
+        RSVP_SendS2LResvMsg(psb, local);
+        RSVP_BatchSendS2LDetourResvMsg(psb, local);
+    }
     RSVP_HA_RealBkpUpdateLsp(psb, local);
     if (!psb->outBranch) // a ResvTear has crossed the preemption: the controller has no segment to update
         return RSVP_OK;

@@ -175,6 +175,11 @@ static uint8_t SpareProtectionFlags(const RSVP_PSB_S *psb, const RSVP_LOCAL_DATA
     return isSpare ? psb->RROFlag : uint8_t{0};
 }
 
+static uint8_t OutgoingFlags(const RSVP_PSB_S *psb)
+{
+    return psb->SoftPreempted == 1 ? psb->RROFlag | RSVP_RRO_PREEMPTION_PENDING : psb->RROFlag;
+}
+
 void RSVP_FillResvRroByRroPolicy(uint32_t policy, RSVP_RRO_ENTRY_S *entries, uint32_t *count, const RSVP_PSB_S *psb,
                                  RSVP_LOCAL_DATA_S *local)
 {
@@ -191,7 +196,7 @@ void RSVP_FillResvRroByRroPolicy(uint32_t policy, RSVP_RRO_ENTRY_S *entries, uin
     case RSVP_RRO_POLICY_OUT_IF:
     case RSVP_RRO_POLICY_OUT_IF_LABEL:
         address = OutgoingAddr(psb, RSVP_IsPlrInUse(psb), local);
-        flags = psb->SoftPreempted == 1 ? psb->RROFlag | RSVP_RRO_PREEMPTION_PENDING : psb->RROFlag;
+        flags = OutgoingFlags(psb);
         break;
     case RSVP_RRO_POLICY_LSR_ID:
     case RSVP_RRO_POLICY_LSR_ID_LABEL:
@@ -220,7 +225,7 @@ void RSVP_FillDetourResvRroByRroPolicy(uint32_t policy, bool isLabelRecorded, RS
     uint8_t flags = RSVP_RRO_NODE_ID;
     if (IsOutIfPolicy(policy)) { // a merged detour goes on as the LSP does
         address = downNode ? downNode->nbrKey.localAddr : OutgoingAddr(psb, RSVP_IsPlrInUse(psb), local);
-        flags = downNode ? uint8_t{0} : psb->RROFlag;
+        flags = downNode ? uint8_t{0} : OutgoingFlags(psb);
     } else if (policy == RSVP_RRO_POLICY_IN_IF || policy == RSVP_RRO_POLICY_IN_IF_LABEL) {
         address = upNode ? upNode->nbrKey.localAddr : IncomingAddr(psb, local);
         flags = RSVP_RRO_INCOMING;

@@ -332,6 +332,21 @@ TEST(DetourMergePoint, FollowsTheDetourUntilThePreviousHopIsHeardAgain)
     EXPECT_FALSE(isFedByE());
 }
 
+TEST(DetourMergePoint, TellsTheIngressOverTheDetourThatItIsSoftlyPreempted)
+{
+    DetourLab lab(1, "A-B-C-D B-E E-C C-G G-D");
+    LspSpec spec = DetourLab::Spec();
+    spec.flags |= LspSpec::kSoftPreemption;
+    lab.lsp = lab["A"].tem.Create(spec);
+    lab.RunFor(5s);
+    lab.Between("B", "C").Down();
+    lab.RunFor(2s);
+    lab["C"].lsc.Preempt(lab.lsp);
+    lab.RunFor(1s);
+    EXPECT_EQ(lab["A"].tem.LastError(lab.lsp), "PathErr 34/1");
+    ExpectCleanEnd(lab);
+}
+
 // Through the MP that repairs the LSP, the transit of the detour that merges there, and its PLR.
 TEST(DetourRepair, IsReportedOverAnotherDetourInUse)
 {
