@@ -310,6 +310,8 @@ uint32_t RSVP_NmProcTransPathMsg(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DA
     uint32_t ret = RSVP_NmUpdateSendPathCacheByDiTransMsg(trans, &cache, local);
     if (ret != RSVP_OK)
         return ret;
+    if ((cache->flags & RSVP_CACHE_FLAG_DETACH_FROM_NBR) != 0)
+        return RSVP_OK; // its interface has lost the address that the Path names
     const RSVP_NBR_S *nbr = RSVP_NmNbrOf(cache, local);
     if (nbr && trans->transType == RSVP_TRANS_PATH && RSVP_NmIsSummarised(cache, nbr, local))
         return RSVP_OK; // the neighbour has this very Path, and summary refresh names it

@@ -191,7 +191,7 @@ TEST(Detours, CarryNoLspForGoodWhoseOwnWayWasRefused)
     ExpectCleanEnd(lab);
 }
 
-// Meanwhile A sends another Path, which cannot leave B.
+// Meanwhile A sends another Path, which must not leave B.
 TEST(Detours, GiveTheLspBackAfterItsInterfaceWasInAVpn)
 {
     static constexpr const char *kOtherAdspec =
@@ -206,7 +206,10 @@ TEST(Detours, GiveTheLspBackAfterItsInterfaceWasInAVpn)
         lab.RunFor(100ms);
     };
     setVrf(7);
+    (void)lab.Ladder("C");
     ab.Send("A", ab.Last("A", RSVP_MSG_PATH).Set(kOtherAdspec));
+    lab.RunFor(100ms);
+    EXPECT_EQ(lab.Ladder("C").find("B > C"), std::string::npos);
     ab.Drop(RSVP_MSG_PATH);
     setVrf(0);
     lab.RunFor(1min);
