@@ -5,6 +5,7 @@
 //     rsvp_lab LIBRARY FOLDER      the folder gets the packets (run.pcap) and the routers' logs (run.log)
 #include <cstdio>
 #include <memory>
+#include <set>
 #include <sstream>
 
 #include <dlfcn.h>
@@ -53,6 +54,18 @@ void ShowLines(const std::string &text)
         std::printf("    %s\n", WithErrorName(line).c_str());
 }
 
+// What went over the links since the last call, each message once.
+void ShowPackets(Lab &lab, const std::string &expected = "")
+{
+    const std::string packets = lab.Packets();
+    Expect(packets.find(expected) != std::string::npos, "there is a packet " + expected);
+    std::istringstream lines(packets);
+    std::set<std::string> shown;
+    for (std::string line; std::getline(lines, line);)
+        if (shown.insert(line).second)
+            ShowLines(line);
+}
+
 void ShowWay(Lab &lab, const Lsp &lsp)
 {
     std::printf("  A packet and its labels:  %s\n", lab.Trace(lsp).c_str());
@@ -84,7 +97,7 @@ Lsp SetUp(Lab &lab)
     Tell("The tunnel manager of A asks for a protected LSP of 10 Mbit/s to D, through B and C.");
     const Lsp lsp = lab["A"].tem.Create(Protected({.to = "D", .via = "B-C", .kbits = 10'000, .name = "A to D"}));
     lab.RunFor(1s);
-    ShowLines(lab.Packets());
+    ShowPackets(lab);
     ShowWay(lab, lsp);
     return lsp;
 }
@@ -117,27 +130,21 @@ void LoseLink(Lab &lab, const Lsp &lsp)
     Tell("The link between B and C dies. B switches the LSP onto the bypass and signals it through that tunnel.");
     lab.Between("B", "C").Down();
     lab.RunFor(1s);
-    ShowLines(lab.Packets());
+    ShowPackets(lab, "B > A  PathErr  tunnel 1 lsp 1 error 25/3");
     ShowWay(lab, lsp);
     ShowProtection(lab, lsp, "10.0.4.1 0x02", "local protection in use");
 }
 
-void AskTheRouter(Lab &lab, const Lsp &lsp)
+void AskTheRouter(Lab &lab)
 {
     LabRouter &b = lab["B"];
-    const std::vector<ConfigCondition> ofTunnel = {{2, lsp.tunnel}};
-    Tell(
-        "An operator asks B for its neighbours and its statistics, what protects the LSP, and which way it takes now.");
-    ShowLines(AskFor(b, "neighbours", {"neighbour", "interface", "nodeId", "helloState", "fromIt", "toIt"}));
+    Tell("An operator asks B for its LSPs, where they go and what carries them now, and for its statistics.");
+    const std::string lsps = AskFor(
+        b, "lsp details", {"ingress", "tunnel", "lsp", "isUp", "inLabel", "nextHop", "outLabel", "bypassTunnel"});
+    ShowLines(lsps);
     std::printf("\n");
     ShowLines(AskFor(b, "statistics", {"ingress", "transit", "egress", "plrInUse", "packetsSent", "packetsReceived"}));
-    std::printf("\n");
-    ShowLines(AskFor(b, "lsp details",
-                     {"ingress", "tunnel", "lsp", "isUp", "inLabel", "nextHop", "outLabel", "bypassTunnel"}, ofTunnel));
-    std::printf("\n");
-    const std::string route = AskFor(b, "route", {"tunnel", "lsp", "hop", "label", "flags"}, ofTunnel);
-    ShowLines(route);
-    Expect(route.find("10.0.5.2") != std::string::npos, "B tells that the LSP enters C over the bypass");
+    Expect(lsps.find("10.0.5.2  3000      100\n") != std::string::npos, "the LSP enters C over the bypass");
 }
 
 // The supervisor notices the loss within ten seconds, and gives the standby its orders.
@@ -153,7 +160,7 @@ void LoseMaster(Lab &lab, const Lsp &lsp)
         arrived += lab.Forwards(lsp);
         lab.RunFor(1ms);
     }
-    ShowLines(lab.Packets());
+    ShowPackets(lab);
     std::printf("  %d of %d packets arrive.\n", arrived, kPackets);
     Expect(arrived == kPackets, "no packet is lost while the standby takes over");
     Expect(&lab["B"].Master() != &lost, "the standby has taken over");
@@ -166,12 +173,11 @@ void LoseEgress(Lab &lab)
     Tell("The link between C and D dies too. There is no other way to D, so the LSP ends.");
     lab.Between("C", "D").Down();
     lab.RunFor(1s);
-    ShowLines(lab.Packets());
+    ShowPackets(lab, "B > A  ResvTear  tunnel 1 lsp 2");
     const std::string cause = lab["A"].tem.TakeCauses();
-    std::printf("  A hears the cause from C:  %.*s, the interface has gone down\n", int(cause.find('\n')),
-                cause.c_str());
-    Expect(cause == "05080007 flap tunnel 1 at 3.3.3.3: 10.0.3.1\n",
-           "the ingress knows that an interface of C went down");
+    const bool isRight = cause == "05080007 flap tunnel 1 at 3.3.3.3: 10.0.3.1\n";
+    std::printf("  A hears the cause:  %s\n", isRight ? "the interface 10.0.3.1 of C has gone down" : cause.c_str());
+    Expect(isRight, "the ingress knows that an interface of C went down");
     lab.RunFor(5min); // D waits for a bypass that never comes
     (void)lab.Packets();
 }
@@ -181,7 +187,7 @@ Lsp Move(Lab &lab, const Lsp &lsp)
     Tell("The tunnel manager of A moves the tunnel: LSP 2 comes up through E before LSP 1 is torn down.");
     const Lsp next = lab["A"].tem.Move(lsp);
     lab.RunFor(1s);
-    ShowLines(lab.Packets());
+    ShowPackets(lab);
     ShowWay(lab, next);
     return next;
 }
@@ -192,7 +198,7 @@ void TearDown(Lab &lab, const Lsp &lsp)
     lab["A"].tem.Delete(lsp);
     lab["B"].tem.bypasses.Delete(kBypass);
     lab.RunFor(1s);
-    ShowLines(lab.Packets());
+    ShowPackets(lab);
     for (const auto &router : lab.Routers()) {
         Expect(router->lsc.CrossConnects().empty(), "the label table of " + router->Name() + " is empty");
         for (Component *copy : router->Copies())
@@ -212,11 +218,12 @@ void Play(const std::string &folder)
     lab.Start();
     std::printf("Five routers, A (1.1.1.1) to E (5.5.5.5):    A --- B --- C --- D\n"
                 "                                                    \\   /\n"
-                "                                                      E\n");
+                "                                                      E\n"
+                "What goes again, such as a Path once its RRO has the labels, is told only once.\n");
     const Lsp lsp = SetUp(lab);
     Protect(lab, lsp);
     LoseLink(lab, lsp);
-    AskTheRouter(lab, lsp);
+    AskTheRouter(lab);
     LoseMaster(lab, lsp);
     Refresh(lab, lsp);
     const Lsp next = Move(lab, lsp);

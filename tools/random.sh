@@ -1,10 +1,11 @@
 #!/usr/bin/env bash
-# random.sh FIRST LAST [JOBS] [PRESET]: runs the random network of tests/random/ with these seeds, each in a process of
-# its own. What a failing seed has printed lies in out/random/SEED afterwards; tests/random/network_test.cpp tells how to
-# get its whole story.
+# random.sh SEED: runs the random network of tests/random/ with this seed, and writes its whole story to out/story.
+# random.sh FIRST LAST [JOBS] [PRESET]: runs all these seeds, each in a process of its own. What a failing one has printed
+# lies in out/random/SEED afterwards.
 set -euo pipefail
 cd "$(dirname "$0")/.."
-first=${1:?first seed} last=${2:?last seed} jobs=${3:-$(nproc)} preset=${4:-release}
+first=${1:?first seed} last=${2:-$1} jobs=${3:-$(nproc)} preset=${4:-release}
+[ $# != 1 ] || export RSVP_STORY=out/story
 
 tools/prepare.sh
 cmake --preset "$preset" >/dev/null
@@ -19,4 +20,5 @@ seq "$first" "$last" | xargs -P "$jobs" -I{} sh -c \
 failed=$(ls out/random | sort -n | xargs)
 switchovers=$(awk '{ sum += $1 } END { print sum + 0 }' out/switchovers)
 echo "$((last - first + 1)) seeds, $switchovers switchovers, failed: ${failed:-none}"
+[ $# != 1 ] || cat out/random/* 2>/dev/null || true
 [ -z "$failed" ]

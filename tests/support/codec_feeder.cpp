@@ -65,7 +65,7 @@ std::string CodecFeeder::Feed(std::span<const uint8_t> bytes)
 {
     complaints.clear();
     const auto packet = std::make_unique<uint8_t[]>(bytes.size());
-    std::copy(bytes.begin(), bytes.end(), packet.get());
+    std::copy_n(bytes.data(), bytes.size(), packet.get());
     const auto size = static_cast<uint32_t>(bytes.size());
     const std::optional<size_t> commonHead = CommonHeadAt(bytes);
     Configure(commonHead ? bytes[*commonHead + 5] : 0);

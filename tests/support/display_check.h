@@ -1,4 +1,4 @@
-// Displays in batches of any size. A new display is a row in the test of its lane:
+// Displays in batches of any size. A new display is a row in the test of its feature:
 //
 //     const DisplayCase kRows[] = {{"sessions"}, {"route", {{2, 5}}}}; // the operator's name, the conditions
 //     ExpectSameInAnyBatch(lab["B"], kRows);
