@@ -65,6 +65,7 @@ uint32_t RSVP_CreateBypassProtIf(uint32_t ifIndex, RSVP_BYPASS_PROT_IF_INFO_S **
         return RSVP_ERR;
     }
     *out = node;
+    RSVP_HA_RealBkpUpdateBypassTunnl(bypass, local); // before the LSPs that are bound through it
     return RSVP_OK;
 }
 

@@ -23,9 +23,9 @@ using namespace std::chrono_literals;
 namespace
 {
 struct StandbyCopy : testing::Test {
-    void Start(std::string_view map)
+    void Start(std::string_view map, const std::vector<std::string> &instances = {})
     {
-        lab = std::make_unique<Lab>(map, LabSetup{.hasStandby = true});
+        lab = std::make_unique<Lab>(map, LabSetup{.hasStandby = true, .instances = instances});
         silence = std::make_unique<SilenceWatch>(*lab);
     }
     LabRouter &At(const char *name) { return (*lab)[name]; }
@@ -314,6 +314,34 @@ TEST_F(StandbyCopy, OfAnAutomaticBypassThatDoesNotComeUp)
     lab->Between("B", "E").OnPacket([](const PacketEvent &) { return kDrop; });
     At("A").tem.CreateMany(Protected({.to = "D", .via = "B-C"}), 3);
     ExpectEqual("promised");
+}
+
+// It is switched off with an LSP on it. When that has ended, another instance still uses the bypass, so that the tunnel
+// manager offers it again.
+TEST_F(StandbyCopy, OfAnAutomaticBypassThatProtectsItsInterfaceAnew)
+{
+    Start("A-B-C-D B-E-C F-B", {"B: F"});
+    const auto setAutoFrr = [&](uint8_t mode) { Configure(At("B"), TeSiteConfig{.autoFrr = mode}); };
+    Configure(At("B"), CspfConfig{});
+    setAutoFrr(RSVP_AUTO_FRR_LINK);
+    const LspSpec protectedOverC = Protected({.to = "D", .via = "B-C"});
+    const Lsp other = At("F").tem.Create(protectedOverC);
+    const Lsp lsp = At("A").tem.Create(protectedOverC);
+    lab->RunFor(3s);
+    lab->Between("B", "C").Down();
+    lab->RunFor(3s);
+    setAutoFrr(kAutoFrrOff);
+    lab->RunFor(3s);
+    At("A").tem.Delete(lsp);
+    lab->Between("B", "C").Up();
+    setAutoFrr(RSVP_AUTO_FRR_LINK);
+    lab->RunFor(3s);
+    At("A").tem.Create(protectedOverC);
+    lab->RunFor(3s);
+    EXPECT_EQ(At("B").tem.bypasses.Tunnels().size(), 1u);
+    ExpectEqual("bound again");
+    At("F").tem.Delete(other);
+    lab->RunFor(3s);
 }
 
 TEST_F(StandbyCopy, OfLspsWithDetours)
