@@ -17,6 +17,7 @@
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/hello/rsvp_cor_gr_fsm.h"
 #include "core/hello/rsvp_cor_hello.h"
+#include "core/interface/rsvp_cor_if_gmpls.h"
 #include "core/reliable/rsvp_cor_auth_handshake.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_config_record.h"
@@ -316,6 +317,7 @@ uint32_t RSVP_GetOrCreateNodeIdNbr(const uint32_t *nodeId, RSVP_NODEID_NBR_S **o
     }
     RSVP_LIST_INIT(nbr->refList, listNode);
     nbr->nodeId = *nodeId;
+    nbr->isLmpPeer = RSVP_IsLmpPeer(*nodeId, local); // a standby can hear of it after its links
     nbr->BatchUpdateVer = local->backup.BatchUpdateVer;
     RSVP_InitNbrGrInfo(&nbr->gr, local);
     RSVP_TreeInsert(local->hello.nodeIdNbrTree, nbr);

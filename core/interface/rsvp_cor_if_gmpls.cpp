@@ -123,7 +123,7 @@ uint32_t RSVP_ProcTeLinkID(RSVP_IFENTRY_S *ifEntry, uint32_t teLinkId, uint32_t 
 
 // LMP peers
 
-static bool IsPeerOfAnyLink(uint32_t peerAddr, const RSVP_LOCAL_DATA_S *local)
+bool RSVP_IsLmpPeer(uint32_t peerAddr, const RSVP_LOCAL_DATA_S *local)
 {
     for (const RSVP_IFENTRY_S &ifEntry : local->interface.ifTree)
         if (ifEntry.LmpPeerAddr == peerAddr)
@@ -141,7 +141,7 @@ static void ReleaseLmpPeer(uint32_t peerAddr, RSVP_LOCAL_DATA_S *local)
                    peerAddr);
         return;
     }
-    if (IsPeerOfAnyLink(peerAddr, local))
+    if (RSVP_IsLmpPeer(peerAddr, local))
         return;
     nbr->isLmpPeer = 0;
     RSVP_DeleteNodeIdNbrIfUnused(nbr, local);

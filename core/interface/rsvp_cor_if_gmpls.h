@@ -23,6 +23,7 @@ uint32_t RSVP_DeleteTelinkNbr(RSVP_TELINK_NBR_S **nbrRef, RSVP_LOCAL_DATA_S *loc
 
 // The LMP peer, 0 for none, is a node-id neighbour so that Hellos run with it. The second form also starts the job that
 // looks at the LSPs of the link.
+bool RSVP_IsLmpPeer(uint32_t peerAddr, const RSVP_LOCAL_DATA_S *local); // of any link
 void RSVP_SetLmpPeer(RSVP_IFENTRY_S *ifEntry, uint32_t peerAddr, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcLmpPeer(RSVP_IFENTRY_S *ifEntry, uint32_t peerAddr, RSVP_LOCAL_DATA_S *local);
 // From the configuration database. A failure leaves 'address' as it is.
