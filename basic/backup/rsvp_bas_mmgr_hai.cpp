@@ -217,7 +217,7 @@ uint32_t RSVP_HA_CreateMmgrHaiSlaveInstance(RSVP_LOCAL_DATA_S *local)
 
 bool RSVP_HA_IsRealBackupNeeded(const RSVP_LOCAL_DATA_S *local)
 {
-    return local->backup.nsrState >= RSVP_NSR_BATCH;
+    return local->backup.nsrState >= RSVP_NSR_BATCH || local->backup.isVerifying != 0;
 }
 
 // Objects

@@ -86,7 +86,8 @@ enum : uint32_t { // sequence types
 uint32_t RSVP_HA_CreateMmgrHaiMasterInstance(RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_CreateMmgrHaiSlaveInstance(RSVP_LOCAL_DATA_S *local);
 
-// True while changes are sent: from the standby's answer to the begin of a batch on, but not before a verification.
+// True while changes are sent: from the standby's answer to the begin of its first batch on. It is protected also while
+// a verification has yet to begin, whose first messages may get lost.
 bool RSVP_HA_IsRealBackupNeeded(const RSVP_LOCAL_DATA_S *local);
 
 // Objects. RSVP_HA_QueueObject keeps the place of an update that waits already, RSVP_HA_QueueObjectLast takes the last

@@ -61,6 +61,15 @@ struct BackupLab {
         RSVP_HA_RunNsrFsm(RSVP_NSR_EV_VERIFY, Master());
     }
 
+    // The standby does not hear of what happens in this time.
+    void Secretly(const std::function<void()> &change, Loop::Time time = 10ms)
+    {
+        const uint32_t state = std::exchange(Master()->backup.nsrState, RSVP_NSR_NOT_PROTECT);
+        change();
+        lab.RunFor(time);
+        Master()->backup.nsrState = state;
+    }
+
     // Comes to each copy, as if the other one had sent it just now.
     void Post(Bytes bytes)
     {
@@ -178,12 +187,13 @@ TEST(Backup, AVerificationRepeatsTheBatch)
     BackupLab backup;
     const std::vector<Lsp> lsps = backup.router.tem.CreateMany({.to = "B"}, 3);
     backup.lab.RunFor(1s);
+    backup.Secretly([&] {
+        backup.router.tem.Delete(lsps[0]);
+        backup.router.tem.Delete(lsps[1]);
+    });
     backup.TakeTalk();
     backup.Verify();
     EXPECT_EQ(backup.State(), RSVP_NSR_REQ_VERIFY);
-    EXPECT_TRUE(backup.ReachesState(RSVP_NSR_WAIT_BEGIN_ACK));
-    backup.router.tem.Delete(lsps[0]); // nobody tells the standby now
-    backup.router.tem.Delete(lsps[1]);
     EXPECT_TRUE(backup.ReachesState(RSVP_NSR_PROTECT));
     EXPECT_EQ(backup.TakeTalk().substr(0, 13), "9 9a 3 3a 2 2");
     EXPECT_EQ(backup.Master()->backup.isVerifying, 0u);
@@ -194,7 +204,7 @@ TEST(Backup, AVerificationRepeatsTheBatch)
 }
 
 // A new master goes on where the old one was in the round of identifiers. What an LSP gives back is not taken again
-// while the standby, which nobody tells of its end, has it still.
+// while the standby, which has yet to hear of its end, has it still.
 TEST(Backup, IdentifiersThatAreFreeAgainAreNotTakenAtOnce)
 {
     BackupLab backup("A-B", "B");
@@ -205,11 +215,11 @@ TEST(Backup, IdentifiersThatAreFreeAgainAreNotTakenAtOnce)
     backup.lab.RunFor(1s);
     backup.lab.Settle();
     backup.lab.RunFor(60s);
-    backup.delay = 100ms;
+    backup.Secretly([&] {
+        tem.Delete(lsps[0]);
+        tem.Create({.to = "B", .tunnel = 9});
+    });
     backup.Verify();
-    EXPECT_TRUE(backup.ReachesState(RSVP_NSR_WAIT_BEGIN_ACK));
-    tem.Delete(lsps[0]);
-    tem.Create({.to = "B", .tunnel = 9});
     EXPECT_TRUE(backup.ReachesState(RSVP_NSR_PROTECT));
     backup.lab.RunFor(1s);
     EXPECT_EQ(CompareCopies(backup.router), "");
@@ -226,9 +236,8 @@ TEST(Backup, ANeighbourAndABypassGoWithTheSecondBatchThatLeavesThemOut)
     }
     const Lsp lsp = backup.router.tem.Create({.to = "B"});
     backup.lab.RunFor(1s);
+    backup.Secretly([&] { backup.router.tem.Delete(lsp); });
     backup.Verify();
-    EXPECT_TRUE(backup.ReachesState(RSVP_NSR_WAIT_BEGIN_ACK));
-    backup.router.tem.Delete(lsp); // nobody tells the standby now
     for (const bool isThere : {true, false}) {
         EXPECT_TRUE(backup.ReachesState(RSVP_NSR_PROTECT));
         backup.lab.RunFor(1s);
@@ -298,6 +307,18 @@ TEST(Backup, ABatchThatWaitsIsForgottenWithItsStandby)
     backup.router.ReplaceStandby();
     backup.lab.Settle();
     EXPECT_TRUE(backup.IsProtected());
+}
+
+TEST(Backup, IsToldOfChangesWhileAVerificationHasYetToBegin)
+{
+    BackupLab backup;
+    backup.lab.Settle();
+    backup.dropped = RSVP_HAI_BATCH_BEGIN;
+    backup.Verify();
+    backup.router.tem.Create({.to = "B"});
+    backup.lab.RunFor(1s);
+    EXPECT_EQ(backup.State(), RSVP_NSR_WAIT_BEGIN_ACK);
+    EXPECT_EQ(CompareCopies(backup.router), "");
 }
 
 // Each message between the two copies gets lost once.
