@@ -13,6 +13,7 @@
 #include "basic/model/rsvp_bas_data_query.h"
 #include "basic/model/rsvp_bas_data_reason.h"
 #include "basic/tunnel/rsvp_bas_mmgr_tem_report.h"
+#include "core/bypass/rsvp_cor_frr_bypass.h"
 #include "core/bypass/rsvp_cor_frr_unbind.h"
 #include "core/detour/rsvp_cor_detour_loss.h"
 #include "core/detour/rsvp_cor_detour_recv.h"
@@ -160,7 +161,9 @@ uint32_t RSVP_PathTearPsb(RSVP_PSB_S **psbRef, const RSVP_COMM_MSG_S *received, 
 
     bool wasUp = RSVP_IsFullyConnected(psb) || RSVP_IsDetourLspExist(psb, local);
     RSVP_CancelCspfMsg(wasUp ? RSVP_TECI_QUERY_HOP : RSVP_TECI_QUERY_ROUTE, psb, local);
+    const RSVP_SESSION_KEY_S tunnel = psb->lsp->session->key;
     RSVP_DeletePsb(psbRef, local);
+    RSVP_ForgetUnnamedBypass(&tunnel, local);
     return RSVP_OK;
 }
 
