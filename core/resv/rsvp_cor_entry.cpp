@@ -4,6 +4,7 @@
 #include "core/resv/rsvp_cor_entry.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "basic/model/rsvp_bas_data_branch.h"
 #include "basic/model/rsvp_bas_data_cache.h"
@@ -163,14 +164,16 @@ uint32_t RSVP_UpdateLspNodeInfo(RSVP_COMM_MSG_S *msg, RSVP_LSP_NODE_S *lsp, RSVP
     if (isStrangers) // each of its S2L sub-LSPs is answered on its own
         return RSVP_OK;
 
-    const RSVP_OBJECT_SET_S former = lsp->pathObjects;
+    const RSVP_OBJECT_SET_S formerObjects = lsp->pathObjects;
+    const RSVP_FAST_REROUTE_S formerProtection = lsp->fastReroute;
     lsp->cspfRouteQuery = msg->path.cspfRouteQuery;
     RSVP_UpdateAdspecInLspNode(msg, lsp, local);
     RSVP_UpdateFastInLspNode(msg, lsp, local);
     UpdateProtection(msg, lsp, local);
     if (RSVP_IsGmplsPath(msg))
         RSVP_FillGmplsInfoInLspNode(msg, lsp, local);
-    if (!std::ranges::equal(former.words, lsp->pathObjects.words))
+    if (!std::ranges::equal(formerObjects.words, lsp->pathObjects.words) || lsp->isResvChanged != 0 || // by its ADSPEC
+        std::memcmp(&formerProtection, &lsp->fastReroute, sizeof(formerProtection)) != 0)
         BackUpSubLsps(lsp, local);
     RSVP_TRACE(RSVP_DBG_PATH, "RSVP Core Success to update path info in LspNode.");
     return RSVP_OK;
