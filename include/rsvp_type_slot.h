@@ -13,5 +13,6 @@ struct RSVP_IF_SLOT_S {
 struct RSVP_OFFLINE_IF_S {
     AVL3_NODE treeNode;
     uint32_t ifIndex;
-    uint32_t ipAddr; // the last one that was known
+    uint32_t ipAddr;     // the last one that was known
+    uint32_t upLspCount; // LSPs that came in there, while the interface has no entry
 };

@@ -1,6 +1,9 @@
 #include "basic/interface/rsvp_bas_data_if.h"
 
+#include <utility>
+
 #include "basic/interface/rsvp_bas_ifm.h"
+#include "basic/interface/rsvp_bas_offif.h"
 #include "basic/maintain/rsvp_bas_fm_conflict.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/socket/rsvp_bas_sock_path.h"
@@ -19,6 +22,7 @@
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_if_stat.h"
 #include "include/rsvp_type_job.h"
+#include "include/rsvp_type_slot.h"
 #include "platform/host.h"
 #include "scheduler/rsvp_bas_timer_start.h"
 
@@ -51,6 +55,24 @@ uint32_t RSVP_InitIfEntry(RSVP_IFENTRY_S *ifEntry, uint32_t ifIndex, RSVP_LOCAL_
     return RSVP_OK;
 }
 
+// An LSP that came in here may live on its detour while the interface has no entry.
+static void KeepUpLspCount(const RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
+{
+    const uint32_t count = ifEntry->statInfo ? ifEntry->statInfo->upLspCount : 0;
+    RSVP_OFFLINE_IF_S *offLine = nullptr;
+    if (count != 0 && RSVP_CreateOrUpdateOffLineIf(ifEntry->IfIndex, ifEntry->MainIpAddr, &offLine, local) == RSVP_OK)
+        offLine->upLspCount = count;
+}
+
+static void ResumeUpLspCount(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_OFFLINE_IF_S *offLine = RSVP_TreeFind(local->interface.offIfTree, ifIndex);
+    if (!offLine || offLine->upLspCount == 0)
+        return;
+    if (RSVP_IFENTRY_STAT_INFO_S *counts = RSVP_GetIfentryStatInfoByIfIndex(ifIndex, local))
+        counts->upLspCount = std::exchange(offLine->upLspCount, 0);
+}
+
 uint32_t RSVP_CreateIfEntry(uint32_t ifIndex, RSVP_IFENTRY_S **out, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({out, local}))
@@ -64,6 +86,7 @@ uint32_t RSVP_CreateIfEntry(uint32_t ifIndex, RSVP_IFENTRY_S **out, RSVP_LOCAL_D
         return RSVP_NO_MEMORY;
     RSVP_InitIfEntry(ifEntry, ifIndex, local);
     RSVP_TreeInsert(local->interface.ifTree, ifEntry);
+    ResumeUpLspCount(ifIndex, local);
     *out = ifEntry;
     return RSVP_OK;
 }
@@ -200,6 +223,7 @@ void RSVP_FreeIfEntry(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
     RSVP_StopRsvpFrrAttrTimer(ifEntry, local);
     RSVP_StopTrcSrcAbilityRefreshTimer(ifEntry, local);
 
+    KeepUpLspCount(ifEntry, local);
     RSVP_Free(&ifEntry->statInfo, local);
     RSVP_TreeRemove(local->interface.ifTree, ifEntry);
     RSVP_Free(&ifEntry, local);
