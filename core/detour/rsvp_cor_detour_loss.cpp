@@ -76,10 +76,7 @@ static uint32_t Finish(RSVP_PSB_S **psbRef, bool isPsbLost, uint32_t downReason,
     if (!psb)
         return RSVP_OK;
     if (!isPsbLost) {
-        if (RSVP_HasMainHalf(psb))
-            RSVP_HA_RealBkpUpdateLsp(psb, local);
-        else
-            RSVP_HA_RealBkpRestOfLsp(psb, local);
+        RSVP_HA_RealBkpRestOfLsp(psb, local);
         return RSVP_OK;
     }
     for (RSVP_PSB_NBR_NODE_S &downNode : psb->stDownStreamNbrTree)

@@ -47,7 +47,8 @@ static const RSVP_IFENTRY_S *CheckInterface(uint32_t ifIndex, const RSVP_ERO_WIS
 {
     const RSVP_ROUTE_EXIT_S &exit = wish.exit;
     const RSVP_IFENTRY_S *ifEntry = RSVP_FindIfEntry(ifIndex, local);
-    if (!ifEntry || ifEntry->IfState == 0 || ifEntry->teLinkEnable == 0 || ifEntry->rsvpEnable == 0) {
+    if (!ifEntry || ifEntry->IfState == 0 || ifEntry->teLinkEnable == 0 || ifEntry->rsvpEnable == 0 ||
+        ifEntry->MainIpAddr == 0) { // no Path could name its hop
         RSVP_TRACE(RSVP_DBG_ERROR, "out interface id is not %s.", !ifEntry && wish.isDetour ? "exsit" : "avaliable");
         return nullptr;
     }

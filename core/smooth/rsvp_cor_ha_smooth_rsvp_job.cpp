@@ -213,12 +213,20 @@ static bool IsConnectedDetour(const RSVP_PSB_NBR_NODE_S &node, uint32_t pid, RSV
     return RSVP_IsDetourNode(&node) && node.ResvState == 1 && RSVP_HA_GetRsvpDiPidByIfIndex(node.IfIndex, local) == pid;
 }
 
+// Whoever signals an LSP that does not come up tries anew when its first Paths have been lost. But while a detour
+// carries the LSP nobody does, so the Path of its own hop must not get lost with the caches of the other instance.
+static bool IsPathOut(const RSVP_PSB_S *psb)
+{
+    return RSVP_IsFullyConnected(psb) ||
+           (RSVP_IsOneToOneProtected(psb) && (psb->PsbReserveState & RSVP_PSB_RESERVED) != 0);
+}
+
 // These two return how many messages they have sent.
 
 static uint32_t SmoothPath(RSVP_PSB_S *psb, uint32_t pid, uint16_t version, RSVP_LOCAL_DATA_S *local)
 {
     uint32_t sent = 0;
-    if (RSVP_OwnerOfDownstream(psb, local) == pid && !RSVP_IsEgress(psb) && RSVP_IsFullyConnected(psb)) {
+    if (RSVP_OwnerOfDownstream(psb, local) == pid && !RSVP_IsEgress(psb) && IsPathOut(psb)) {
         RSVP_SendPathMsgToNm(psb, local);
         sent++;
     }

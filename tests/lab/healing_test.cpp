@@ -127,6 +127,32 @@ TEST(Healing, AStandbyThatTakesOverADetourCountsTheLspOnlyWhenItReturns)
     EXPECT_EQ(lab.Way(), "ABCD"); // the model is checked when the lab ends
 }
 
+// The LSP comes to E, where the detour of its former way still passes, and has no label when that one ends.
+TEST(Healing, ATakeoverClaimsNoLabelThatADetourHasGivenUp)
+{
+    DetourLab lab(1, "A-B-C A-E B-E E-C E-F-C", /*hasStandby=*/true);
+    const LabRouter &e = lab["E"];
+    LspSpec spec = Protected({.to = "C", .via = "B"}, FastReroute{.methods = FastReroute::kOneToOne});
+    lab.lsp = lab["A"].tem.Create(spec);
+    lab["B"].tem.Create({.to = "C", .via = "E", .tunnel = 2}); // keeps E's neighbours
+    lab.RunFor(5s);
+    lab.Settle();
+    ASSERT_EQ(lab.Detours(), "AEC BEC");
+    lab.Between("A", "B").Loss(1);
+    lab["A"].tem.Delete(lab.lsp);
+    lab.Between("E", "F").Loss(1);
+    spec.via = "E-F";
+    lab["A"].tem.Create(spec);
+    lab.RunFor(100ms);
+    ASSERT_EQ(e.lsc.CrossConnects().size(), 2u);
+    lab.Between("A", "B").Down();
+    lab.RunFor(100ms);
+    ASSERT_EQ(e.lsc.CrossConnects().size(), 1u);
+    e.sim.supervisor.SwitchOver(e.first.Pid());
+    lab.RunFor(1s);
+    EXPECT_EQ(e.lsc.CrossConnects().size(), 1u);
+}
+
 TEST(Healing, APathThatHasWaitedBehindATearLeavesNoStateWithoutALifetime)
 {
     Lab lab("A-B-C");

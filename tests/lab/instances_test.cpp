@@ -465,6 +465,25 @@ TEST(Instances, APathThatWaitsForItsInterfaceGoesWithItsLsp)
     EXPECT_EQ(Leftovers(lab), "");
 }
 
+// Its ingress does not try anew: the detour carries it. And B sends no Path that has not changed.
+TEST(Instances, AnLspThatIsOnItsWayOutlivesTheRestartOfTheOtherInstance)
+{
+    DetourLab lab(1, DetourLab::kMap, false, {"C: D"});
+    ConfigureAll(lab, GlobalConfig{.srefresh = true, .detour = true});
+    lab.BringUp();
+    lab.Between("C", "D").Loss(1);
+    Unconfigure(lab["C"], IdentityConfig{});
+    Configure(lab["C"], IdentityConfig{});
+    lab.RunFor(2min);
+    ASSERT_EQ(lab.Way(), "ABED");
+    const LabInstance &owner = lab["C"].instances[1];
+    owner.first.Destroy();
+    lab["C"].sim.supervisor.Start(owner.first);
+    lab.Between("C", "D").Loss(0);
+    lab.RunFor(1min);
+    EXPECT_EQ(lab.Way(), "ABCD");
+}
+
 TEST(Instances, AStandbyTakesOverFromEither)
 {
     for (const size_t lost : {0, 1}) {

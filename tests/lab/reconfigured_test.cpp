@@ -42,6 +42,17 @@ TEST(Reconfigured, APathThatFindsItsInterfaceWithoutAnAddressWaitsForIt)
     EXPECT_EQ(lab["C"].Master().Local()->model.totalPsbCount, 0u);
 }
 
+// Its Path could not leave, but a Resv that was kept from its former life would bring it up.
+TEST(Reconfigured, AnLspTakesNoWayOutByAnInterfaceWithoutAnAddress)
+{
+    Lab lab("A-B-C");
+    lab.Between("A", "B").Ends()[0]->vrf = 7;
+    lab.world.network.Changed();
+    const Lsp lsp = lab["A"].tem.Create({.to = "C"});
+    lab.RunFor(1s);
+    EXPECT_EQ(lab["A"].tem.LastError(lsp), "PathErr 24/5");
+}
+
 // A Path whose RRO says that a backup is in use may come over a bypass, and to the LSR-ID. One-to-one backup has none.
 static WirePacket InUse(WirePacket path)
 {
