@@ -321,3 +321,26 @@ TEST(LspLife, IsCreatedAgainBehindATearThatWaitsForTheLabelController)
     lab.RunFor(10s);
     EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
 }
+
+// Its end and its next beginning wait for the label controller when the first link is lost as well.
+TEST(LspLife, IsSetUpAgainAfterASecondFailureThatCameTooEarly)
+{
+    Lab lab("A-B-C");
+    TunnelManager &tem = lab["A"].tem;
+    tem.onFailure = TunnelManager::OnFailure::Keep;
+    const Lsp lsp = tem.Create({.to = "C"});
+    lab.RunFor(1s);
+    lab.Between("B", "C").Down();
+    lab.RunFor(1s);
+    lab["A"].lsc.GoAway();
+    tem.Delete(lsp);
+    tem.Create({.to = "C"});
+    lab.RunFor(1s);
+    lab.Between("A", "B").Down();
+    lab.RunFor(1s);
+    lab.Between("A", "B").Up();
+    lab.Between("B", "C").Up();
+    lab["A"].lsc.ComeBack();
+    lab.RunFor(60s);
+    EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+}
