@@ -80,9 +80,9 @@ uint32_t Apply(Component &standby, const Bytes &message)
     return RSVP_HA_ProcRealBackupMsg(message.data(), standby.Local());
 }
 
-static Component &StandbyOf(LabRouter &router)
+static Component &StandbyOf(const LabInstance &instance)
 {
-    return &router.Master() == &router.first ? *router.standby : router.first;
+    return &instance.Master() == &instance.first ? *instance.standby : instance.first;
 }
 
 // Comparison
@@ -330,10 +330,10 @@ static std::string CompareOtherObjects(Component &master, Component &standby)
     return text;
 }
 
-std::string CompareCopies(LabRouter &router)
+static std::string CompareCopies(const LabInstance &instance)
 {
-    Component &master = router.Master();
-    Component &standby = StandbyOf(router);
+    Component &master = instance.Master();
+    Component &standby = StandbyOf(instance);
     std::string text;
     {
         Component::Scope scope(standby);
@@ -364,6 +364,14 @@ std::string CompareCopies(LabRouter &router)
             text += NameOf(copy) + (psb ? " is down here and up there\n" : " is still there\n");
     }
     return text + CompareOtherObjects(master, standby);
+}
+
+std::string CompareCopies(LabRouter &router)
+{
+    std::string text;
+    for (const LabInstance &instance : router.instances)
+        text += CompareCopies(instance);
+    return text;
 }
 
 std::string CompareCopies(Lab &lab)
