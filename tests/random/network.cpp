@@ -875,8 +875,9 @@ void RandomNetwork::Verify()
     LabRouter &router = AnyRouter();
     if (troubled.contains(&router))
         return;
-    Tell(router.Name() + "'s instance verifies its state");
-    VerifyInstance(router);
+    const size_t instance = router.instances.size() == 1 ? 0 : Below(router.instances.size());
+    Tell(router.Name() + "'s instance " + std::to_string(router.instances[instance].Pid()) + " verifies its state");
+    VerifyInstance(router, instance);
 }
 
 // The standby takes over, because the master's board is lost or because it is told to. Its former master is the next
