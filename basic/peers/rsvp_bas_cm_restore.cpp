@@ -13,6 +13,7 @@
 #include "core/config/rsvp_cor_dste_cfg.h"
 #include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/interface/rsvp_cor_if_cfg.h"
+#include "core/peers/rsvp_cor_ha_status.h"
 #include "core/peers/rsvp_cor_ha_timer.h"
 #include "core/reliable/rsvp_cor_auth_cfg.h"
 #include "include/rsvp_assert.h"
@@ -357,6 +358,7 @@ uint32_t RSVP_BkgdRestoreIfPidAndView(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *loc
         return ret;
     bool isWhole = ret == RSVP_BKGD_COMPLETE && !local->peers.isAttachIncomplete; // nothing would try again later
     AnswerStartWork(isWhole ? RSVP_OK : RSVP_SSP_FAILED, local);
+    RSVP_AskInstancesForSmoothing(local);
     return RSVP_BKGD_COMPLETE;
 }
 

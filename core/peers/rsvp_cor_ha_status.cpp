@@ -26,12 +26,14 @@
 #include "include/rsvp_mem.h"
 #include "include/rsvp_result.h"
 #include "include/rsvp_type_instance.h"
+#include "include/rsvp_type_job.h"
 #include "platform/channel.h"
 #include "platform/dix.h"
 #include "platform/host.h"
 #include "platform/ifm.h"
 #include "platform/supervisor.h"
 #include "platform/text.h"
+#include "scheduler/rsvp_bas_job.h"
 #include "scheduler/rsvp_bas_timer_start.h"
 
 static constexpr RSVP_SOURCE_S kSource{1203, "rsvp_cor_ha_status"};
@@ -155,7 +157,8 @@ uint32_t RSVP_HA_RunRsvpDiComponentFsm(uint32_t input, RSVP_DI_RSVP_CB_S *instan
         RSVP_HA_RunRsvpDiCmptFsmActionA(instance, local);
         break;
     case RSVP_CMPT_ACT_REGISTERED:
-        RSVP_HA_RunRsvpDiPassiveSmoothFsm(RSVP_PASSMOOTH_EV_REGISTERED, instance, local);
+        if (!RSVP_FindGlobalJob(RSVP_JOB_RESTORE, local)) // which goes on with RSVP_AskInstancesForSmoothing
+            RSVP_HA_RunRsvpDiPassiveSmoothFsm(RSVP_PASSMOOTH_EV_REGISTERED, instance, local);
         break;
     case RSVP_CMPT_ACT_DOWN:
         RSVP_HA_RunRsvpDiCmptFsmActionC(instance, local);
@@ -164,6 +167,13 @@ uint32_t RSVP_HA_RunRsvpDiComponentFsm(uint32_t input, RSVP_DI_RSVP_CB_S *instan
         break;
     }
     return RSVP_OK;
+}
+
+void RSVP_AskInstancesForSmoothing(RSVP_LOCAL_DATA_S *local)
+{
+    for (RSVP_DI_RSVP_CB_S &instance : local->peers.rsvpList)
+        if (instance.cmptState == RSVP_CMPT_REGISTERED && instance.passive.state == RSVP_PAS_INITIAL)
+            RSVP_HA_RunRsvpDiPassiveSmoothFsm(RSVP_PASSMOOTH_EV_REGISTERED, &instance, local);
 }
 
 uint32_t RSVP_HA_RunRsvpDiCmptFsmActionA(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local)

@@ -27,6 +27,8 @@ uint32_t RSVP_HA_RunTemComponentFsm(uint32_t input, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_RunLscComponentFsm(uint32_t input, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_RunGfdComponentFsm(uint32_t input, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_RunRsvpDiComponentFsm(uint32_t input, RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local);
+// Once the interfaces are known: what the others send again for the neighbours here would be lost before.
+void RSVP_AskInstancesForSmoothing(RSVP_LOCAL_DATA_S *local);
 // Another instance has become available, or has gone.
 uint32_t RSVP_HA_RunRsvpDiCmptFsmActionA(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_RunRsvpDiCmptFsmActionC(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local);

@@ -423,6 +423,20 @@ TEST(Instances, EitherMayStartAnew)
         }
 }
 
+// What the other one sends it again needs the interfaces, which it reads from its configuration first.
+TEST(Instances, ARestartLosesNoPathOfTheOther)
+{
+    Lab lab("A-B-C", {.instances = {"B: C"}});
+    lab["C"].tem.CreateMany({.to = "A"}, 10);
+    lab.RunFor(10s);
+    Component &restarted = lab["B"].first;
+    restarted.Destroy();
+    lab["B"].sim.supervisor.Start(restarted);
+    lab.RunFor(3min);
+    EXPECT_EQ(lab["A"].tem.EgressCount(), 10u);
+    EXPECT_EQ(lab.PacketCount(RSVP_MSG_RESVERR), 0u);
+}
+
 // The LSP and its detour end at D, and come by the instance that has lost all it knew. The detour is not heard again.
 TEST(Instances, AHopThatStaysAwayAfterARestartGoes)
 {
