@@ -113,6 +113,11 @@ std::vector<const RandomNetwork::Choice *> RandomNetwork::Allowed(std::span<cons
     return allowed;
 }
 
+size_t RandomNetwork::AnyInstance(const LabRouter &router)
+{
+    return router.instances.size() == 1 ? 0 : Below(router.instances.size());
+}
+
 void RandomNetwork::Pick(const std::vector<const Choice *> &choices)
 {
     (this->*AnyOf(choices)->make)();
@@ -857,7 +862,7 @@ void RandomNetwork::RestartRouter()
     const Loop::Time away = AnyTime(200s);
     if (router.sim.supervisor.IsBusy() || !troubled.insert(&router).second)
         return;
-    const LabInstance &instance = router.instances.size() == 1 ? router.instances[0] : AnyOf(router.instances);
+    const LabInstance &instance = router.instances[AnyInstance(router)];
     const std::string name = router.Name() + "'s instance " + std::to_string(instance.Pid());
     Tell(name + " ends");
     instance.first.Destroy();
@@ -875,7 +880,7 @@ void RandomNetwork::Verify()
     LabRouter &router = AnyRouter();
     if (troubled.contains(&router))
         return;
-    const size_t instance = router.instances.size() == 1 ? 0 : Below(router.instances.size());
+    const size_t instance = AnyInstance(router);
     Tell(router.Name() + "'s instance " + std::to_string(router.instances[instance].Pid()) + " verifies its state");
     VerifyInstance(router, instance);
 }
@@ -886,31 +891,32 @@ void RandomNetwork::TakeOver()
 {
     LabRouter &router = AnyRouter();
     Supervisor &supervisor = router.sim.supervisor;
-    const uint32_t pid = router.first.Pid();
+    const uint32_t pid = router.instances[AnyInstance(router)].Pid();
     if (supervisor.IsBusy() || troubled.contains(&router) || !supervisor.IsProtected(pid))
         return;
     switchovers++;
+    const std::string name = router.Name() + "'s instance " + std::to_string(pid);
     if (OneIn(2)) {
-        Tell(router.Name() + "'s instance changes its roles");
+        Tell(name + " changes its roles");
         supervisor.SwitchOver(pid);
         return;
     }
-    Tell(router.Name() + "'s master is lost");
+    Tell(name + " loses its master");
     supervisor.FailMaster(pid, AnyTime(3s));
     troubled.insert(&router);
-    Until(AnyTime(200s), [this, &router] { ReturnBoard(router); });
+    Until(AnyTime(200s), [this, &router, pid] { ReturnBoard(router, pid); });
 }
 
-void RandomNetwork::ReturnBoard(LabRouter &router)
+void RandomNetwork::ReturnBoard(LabRouter &router, uint32_t pid)
 {
     Supervisor &supervisor = router.sim.supervisor;
     if (supervisor.IsBusy()) { // the standby has not taken over yet
-        lab.world.loop.After(1s, [this, &router] { ReturnBoard(router); });
+        lab.world.loop.After(1s, [this, &router, pid] { ReturnBoard(router, pid); });
         return;
     }
     Tell(router.Name() + "'s lost board is back");
     troubled.erase(&router);
-    supervisor.RestartSlave(router.first.Pid());
+    supervisor.RestartSlave(pid);
 }
 
 void RandomNetwork::RestartStandby()
@@ -918,6 +924,7 @@ void RandomNetwork::RestartStandby()
     LabRouter &router = AnyRouter();
     if (!router.standby || router.sim.supervisor.IsBusy() || troubled.contains(&router))
         return;
-    Tell(router.Name() + "'s standby starts anew");
-    router.sim.supervisor.RestartSlave(router.first.Pid());
+    const uint32_t pid = router.instances[AnyInstance(router)].Pid();
+    Tell("the standby of " + router.Name() + "'s instance " + std::to_string(pid) + " starts anew");
+    router.sim.supervisor.RestartSlave(pid);
 }

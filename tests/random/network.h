@@ -62,6 +62,7 @@ class RandomNetwork
     auto &AnyOf(auto &range) { return *std::next(std::begin(range), Below(std::size(range))); }
     Loop::Time AnyTime(Loop::Time most); // each order of magnitude from a millisecond on is as likely
     LabRouter &AnyRouter() { return *lab.Routers()[Below(lab.Routers().size() - 1)]; } // the last is the stranger
+    size_t AnyInstance(const LabRouter &router);
     Link &AnyLink() { return *lab.world.network.Links()[Below(lab.world.network.Links().size() - 1)]; }
     std::vector<Way> WaysFrom(LabRouter &root, const std::function<bool(const Hop &)> &mayUse = {});
     std::optional<Way> AnyWay(LabRouter &from, uint32_t to, const std::function<bool(const Hop &)> &mayUse = {});
@@ -126,7 +127,7 @@ class RandomNetwork
     void RestartRouter();
     void Verify();
     void TakeOver();
-    void ReturnBoard(LabRouter &router);
+    void ReturnBoard(LabRouter &router, uint32_t pid);
     void RestartStandby();
     void ChangeRecord();
     void ChangeInterface();
