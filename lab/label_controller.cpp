@@ -194,9 +194,14 @@ void LabelController::TakeLabel(uint32_t label, const Key &key)
     byLabel.insert_or_assign(label, key);
 }
 
-void LabelController::FreeLabel(uint32_t label)
+// A new master that was not told of the latest changes may have claimed the label for an LSP that had it before.
+void LabelController::FreeLabel(uint32_t label, const Key &key)
 {
-    if (byLabel.erase(label) != 0 && label >= ownLabels && label < nextLabel)
+    const auto holder = byLabel.find(label);
+    if (holder == byLabel.end() || holder->second != key)
+        return;
+    byLabel.erase(holder);
+    if (label >= ownLabels && label < nextLabel)
         freed.insert(label);
 }
 
@@ -219,7 +224,7 @@ uint32_t LabelController::SetIn(Table::value_type &entry, const Tlv &segment)
     if (in.label == kNoLabel)
         in.label = known ? known->label : NewLabel();
     if (known) {
-        FreeLabel(known->label);
+        FreeLabel(known->label, key);
         *known = in;
     } else if (IsReverse(segment)) {
         xc.reverseIn = in;
@@ -230,12 +235,13 @@ uint32_t LabelController::SetIn(Table::value_type &entry, const Tlv &segment)
     return in.label;
 }
 
-void LabelController::RemoveIn(CrossConnect &xc, const Lsp &lsp, const Tlv &segment)
+void LabelController::RemoveIn(Table::value_type &entry, const Tlv &segment)
 {
-    const InSegment *known = FindIn(xc, lsp, segment);
+    auto &[key, xc] = entry;
+    const InSegment *known = FindIn(xc, key.lsp, segment);
     if (!known)
         return;
-    FreeLabel(known->label);
+    FreeLabel(known->label, key);
     if (IsReverse(segment))
         xc.reverseIn.reset();
     else
@@ -245,9 +251,9 @@ void LabelController::RemoveIn(CrossConnect &xc, const Lsp &lsp, const Tlv &segm
 LabelController::Table::iterator LabelController::Erase(Table::iterator entry)
 {
     for (const InSegment &in : entry->second.ins)
-        FreeLabel(in.label);
+        FreeLabel(in.label, entry->first);
     if (entry->second.reverseIn)
-        FreeLabel(entry->second.reverseIn->label);
+        FreeLabel(entry->second.reverseIn->label, entry->first);
     leaves.erase(entry->first.lsp);
     return table.erase(entry);
 }
@@ -392,7 +398,7 @@ void LabelController::Release(const Tlv &request)
     auto &[key, xc] = *entry;
     for (const Tlv &tlv : request.Inner()) {
         if (tlv.type == kTlvInSegment)
-            RemoveIn(xc, key.lsp, tlv);
+            RemoveIn(*entry, tlv);
         else if (tlv.type == kTlvOutSegment)
             RemoveOut(xc, key.lsp, tlv);
     }

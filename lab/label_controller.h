@@ -125,9 +125,9 @@ class LabelController : public StandIn
 
     uint32_t NewLabel();
     uint32_t SetIn(Table::value_type &entry, const Tlv &segment); // returns its label
-    void RemoveIn(CrossConnect &xc, const Lsp &lsp, const Tlv &segment);
+    void RemoveIn(Table::value_type &entry, const Tlv &segment);
     void TakeLabel(uint32_t label, const Key &key);
-    void FreeLabel(uint32_t label);
+    void FreeLabel(uint32_t label, const Key &key);
     Table::iterator Erase(Table::iterator entry);
 
     Table table;
