@@ -3,7 +3,7 @@
 #include "include/rsvp_fwd.h"
 
 struct RSVP_LOCAL_PATH_S {
-    uint32_t PathWlVer;    // version of the path source white list, raised at each switchover
+    uint32_t PathWlVer;    // version of the path source white list, raised by a switchover; on a standby by a batch
     uint32_t isLsrIdLocal; // 1 while the interface manager reports the LSR-ID as a local address
 
     // Received Paths

@@ -53,7 +53,6 @@ struct RSVP_PATH_SRC_WL_CB_S {
     uint32_t optSn;                                                    // sequence number of the last option queued
     uint32_t lspNum;                                                   // LSPs of the source, for its rate
     uint8_t ucInetSessFlag; // 1 once its option was handed to the socket service
-    uint8_t isBackedUp;     // master: 1 once the standby was told of one of its sessions
 };
 struct RSVP_PATH_WL_SESSION_S {
     INDEX_NODE indexNode;

@@ -86,6 +86,8 @@ uint32_t RSVP_TryToDeletePathWl(const RSVP_SESSION_KEY_S *key, RSVP_LOCAL_DATA_S
         RSVP_TRACE(RSVP_DBG_EVENT, "Not found path wl cb(SrcAddr: 0x%x).", key->tunnelExtId);
         return RSVP_OK;
     }
+    if (RSVP_IsMaster(local))
+        RSVP_HA_SendPathWlDelToSlave(key, local);
     RSVP_DeleteSessionFromWhiteList(key, source, local);
     if (RSVP_IndexSize(source->sessions) != 0)
         return RSVP_OK;
@@ -95,7 +97,6 @@ uint32_t RSVP_TryToDeletePathWl(const RSVP_SESSION_KEY_S *key, RSVP_LOCAL_DATA_S
         RSVP_SetSessionCarFlag(&options, local);
         RSVP_SendInetSessOptMsgToSock(&local->socket.globalSocket, 0, source->srcAddr, RSVP_INET_SESS_DELETE, options,
                                       local);
-        RSVP_HA_SendPathWlDelToSlave(key, local);
     }
     DeleteSource(source, local);
     return RSVP_OK;

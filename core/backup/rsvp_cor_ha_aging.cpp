@@ -16,6 +16,7 @@
 #include "core/backup/rsvp_cor_ha_apply_lsp.h"
 #include "core/backup/rsvp_cor_ha_standby.h"
 #include "core/hello/rsvp_cor_gr_nbr.h"
+#include "core/smooth/rsvp_cor_ha_smooth_rsvp_aging.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
@@ -316,6 +317,7 @@ static constexpr uint32_t (*kKinds[])(RSVP_JOB_CB_S *, RSVP_LOCAL_DATA_S *) = {
     RSVP_BkgdProcSlaveBypassAgind,          RSVP_BkgdProcSlaveNbrAging,
     RSVP_BkgdProcSlaveSocketAging,          RSVP_BkgdProcSlaveIfAging,
     RSVP_BkgdProcSlaveTrackDropSourceAging, RSVP_BkgdProcSlaveSocketPathAging,
+    RSVP_HA_BkgdProcPathWlAgingJob,
 };
 
 // After the last slice of a kind: the next one begins, or the copy is in its normal state again.

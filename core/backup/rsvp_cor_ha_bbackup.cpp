@@ -190,10 +190,10 @@ bool RSVP_HA_EncPathWl_BatchBackup(RSVP_HA_PHASE_S &phase)
     RSVP_LOCAL_DATA_S *local = phase.local;
     return PutTree(
         phase, local->model.sessionTree, kSessionsPerMsg, [=](RSVP_WRITER_S &out, const RSVP_SESSIONENTRY_S *session) {
-            RSVP_PATH_SRC_WL_CB_S *source = RSVP_TreeFind(local->model.pathWlTree, session->key.tunnelExtId);
+            const RSVP_PATH_SRC_WL_CB_S *source = RSVP_TreeFind(local->model.pathWlTree, session->key.tunnelExtId);
             RSVP_PATH_WL_SESSION_S *entry = source ? RSVP_IndexFind(source->sessions, session->key) : nullptr;
             if (entry)
-                RSVP_HA_WritePathWl(source, entry, out, local);
+                RSVP_HA_WritePathWl(entry, out, local);
         });
 }
 

@@ -44,11 +44,9 @@ void RSVP_HA_WriteSocketPath(uint32_t sockHandle, RSVP_SOCKET_PATH_NODE_S *path,
     path->isBackedUp |= out.ok;
 }
 
-void RSVP_HA_WritePathWl(RSVP_PATH_SRC_WL_CB_S *source, RSVP_PATH_WL_SESSION_S *session, RSVP_WRITER_S &out,
-                         RSVP_LOCAL_DATA_S *local)
+void RSVP_HA_WritePathWl(RSVP_PATH_WL_SESSION_S *session, RSVP_WRITER_S &out, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_HA_EncTlv_BackupPathWl(out, RSVP_HAI_TLV_PATH_WL, session->sessionKey, local);
-    source->isBackedUp |= out.ok;
     session->isBackedUp |= out.ok;
 }
 
@@ -90,9 +88,9 @@ static void WriteSocketPathByKey(const RSVP_HA_PATH_KEY_S &key, RSVP_WRITER_S &o
 
 static void WritePathWlByKey(const RSVP_SESSION_KEY_S &key, RSVP_WRITER_S &out, RSVP_LOCAL_DATA_S *local)
 {
-    RSVP_PATH_SRC_WL_CB_S *source = RSVP_GetPathSrcWlCb(&key.tunnelExtId, local);
+    const RSVP_PATH_SRC_WL_CB_S *source = RSVP_GetPathSrcWlCb(&key.tunnelExtId, local);
     if (RSVP_PATH_WL_SESSION_S *session = source ? RSVP_IndexFind(source->sessions, key) : nullptr)
-        RSVP_HA_WritePathWl(source, session, out, local);
+        RSVP_HA_WritePathWl(session, out, local);
 }
 
 void RSVP_HA_WriteObject(const RSVP_HAI_OBJECT_S &object, RSVP_WRITER_S &out, RSVP_LOCAL_DATA_S *local)

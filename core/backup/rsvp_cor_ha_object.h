@@ -18,5 +18,4 @@ void RSVP_HA_WriteLsp(RSVP_PSB_S *psb, RSVP_WRITER_S &out, RSVP_LOCAL_DATA_S *lo
 void RSVP_HA_WriteBypass(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_WRITER_S &out, RSVP_LOCAL_DATA_S *local);
 void RSVP_HA_WriteSocketPath(uint32_t sockHandle, RSVP_SOCKET_PATH_NODE_S *path, RSVP_WRITER_S &out,
                              RSVP_LOCAL_DATA_S *local);
-void RSVP_HA_WritePathWl(RSVP_PATH_SRC_WL_CB_S *source, RSVP_PATH_WL_SESSION_S *session, RSVP_WRITER_S &out,
-                         RSVP_LOCAL_DATA_S *local);
+void RSVP_HA_WritePathWl(RSVP_PATH_WL_SESSION_S *session, RSVP_WRITER_S &out, RSVP_LOCAL_DATA_S *local);

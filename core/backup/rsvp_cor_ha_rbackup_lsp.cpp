@@ -3,11 +3,8 @@
 #include "basic/backup/rsvp_bas_mmgr_hai.h"
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai.h"
 #include "basic/detour/rsvp_bas_detour.h"
-#include "basic/model/rsvp_bas_data_key.h"
-#include "basic/model/rsvp_bas_data_wl.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
-#include "include/rsvp_type_car.h"
 #include "include/rsvp_type_psb.h"
 
 static constexpr RSVP_SOURCE_S kSource{1221, "rsvp_cor_ha_rbackup_lsp"};
@@ -44,15 +41,6 @@ void RSVP_HA_RealBkpUpdateKnownLsp(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *loc
         RSVP_HA_RealBkpUpdateLsp(psb, local);
 }
 
-// The standby takes a session from its white list with the last LSP, while it stays in ours.
-static void ForgetWelcome(const RSVP_S2L_LEAF_KEY_S &key, RSVP_LOCAL_DATA_S *local)
-{
-    const RSVP_PATH_SRC_WL_CB_S *source = RSVP_GetPathSrcWlCb(&key.tunnelExtId, local);
-    if (RSVP_PATH_WL_SESSION_S *session =
-            source ? RSVP_IndexFind(source->sessions, RSVP_SessionOfLeafKey(key)) : nullptr)
-        session->isBackedUp = 0;
-}
-
 void RSVP_HA_RealBkpDelLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, local}) || !RSVP_HA_IsRealBackupNeeded(local))
@@ -62,7 +50,6 @@ void RSVP_HA_RealBkpDelLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     if (psb->isBackedUp == 0)
         return;
     psb->isBackedUp = 0;
-    ForgetWelcome(key, local);
     if (RSVP_HA_QueueObject(RSVP_HaiObject(RSVP_HAI_TLV_LSP_DELETE, key), local) == RSVP_OK)
         RSVP_TRACE(RSVP_DBG_EVENT,
                    "Delete Lsp (" BACKUP_LSP_FMT "SubGroupId=0x%x, SubGroupOrigId=0x%x] message has been sent to "

@@ -74,12 +74,17 @@ uint32_t RSVP_HA_SendSocketPathMsgToSlave(uint32_t sockHandle, const RSVP_SOCKET
 
 // White list
 
+static const RSVP_PATH_WL_SESSION_S *FindWelcome(const RSVP_SESSION_KEY_S &key, RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_PATH_SRC_WL_CB_S *source = RSVP_GetPathSrcWlCb(&key.tunnelExtId, local);
+    return source ? RSVP_IndexFind(source->sessions, key) : nullptr;
+}
+
 uint32_t RSVP_HA_SendPathWlToSlave(const RSVP_SESSION_KEY_S *sessionKey, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({sessionKey, local}))
         return RSVP_ERR;
-    const RSVP_PATH_SRC_WL_CB_S *source = RSVP_GetPathSrcWlCb(&sessionKey->tunnelExtId, local);
-    const RSVP_PATH_WL_SESSION_S *session = source ? RSVP_IndexFind(source->sessions, *sessionKey) : nullptr;
+    const RSVP_PATH_WL_SESSION_S *session = FindWelcome(*sessionKey, local);
     if (!RSVP_HA_IsRealBackupNeeded(local) || !session || session->isBackedUp != 0)
         return RSVP_OK;
     return RSVP_HA_QueueObject(RSVP_HaiObject(RSVP_HAI_TLV_PATH_WL, *sessionKey), local);
@@ -91,9 +96,11 @@ uint32_t RSVP_HA_SendPathWlDelToSlave(const RSVP_SESSION_KEY_S *sessionKey, RSVP
         return RSVP_ERR;
     if (!RSVP_HA_IsRealBackupNeeded(local))
         return RSVP_OK;
-    const RSVP_PATH_SRC_WL_CB_S *source = RSVP_GetPathSrcWlCb(&sessionKey->tunnelExtId, local);
-    if (!source || source->isBackedUp == 0)
+    const RSVP_PATH_WL_SESSION_S *session = FindWelcome(*sessionKey, local);
+    if (!session)
         return RSVP_OK;
     RSVP_HA_DropObject(RSVP_HaiObject(RSVP_HAI_TLV_PATH_WL, *sessionKey), local); // it may come back, and is told then
+    if (session->isBackedUp == 0)
+        return RSVP_OK;
     return RSVP_HA_QueueObject(RSVP_HaiObject(RSVP_HAI_TLV_PATH_WL_DELETE, *sessionKey), local);
 }

@@ -56,6 +56,7 @@ uint32_t RSVP_HA_ProcBatchBackupBegin(const uint8_t *msg, uint32_t senderCid, RS
     if (RSVP_HA_CreateMmgrHaiSlaveInstance(local) != RSVP_OK)
         return RSVP_FAIL("Failed to create MMGR instance for master.");
     local->backup.BatchUpdateVer++;
+    local->path.PathWlVer++;
     RSVP_HA_CancelSlaveAgingJob(local);
     uint32_t ret = RSVP_HA_SendControlAck(msg, 0, local);
     if (ret != RSVP_OK)

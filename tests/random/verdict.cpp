@@ -199,8 +199,7 @@ std::string DifferencesOfCopies(LabRouter &router)
     std::string faults;
     std::istringstream lines(router.standby ? CompareCopies(router) : "");
     for (std::string line; std::getline(lines, line);)
-        if (!line.starts_with("welcome")) // the white list: it is renewed and aged after each takeover
-            faults += Line(router, "standby: " + line);
+        faults += Line(router, "standby: " + line);
     return faults;
 }
 

@@ -161,7 +161,6 @@ TEST_F(DataLsp, ListsAPathSourceUntilItsLastSessionGoes)
     EXPECT_EQ(RSVP_AddSession2WhiteList(&other, local), 0u);
     EXPECT_EQ(CheckModel(local), "");
 
-    local->RsvpWorkMode = RSVP_ROLE_SLAVE; // tells nobody
     RSVP_DeletePsb(&first, local);
     EXPECT_TRUE(RSVP_GetPathSrcWlCb(&kIngress, local));
     RSVP_DeletePsb(&second, local);
