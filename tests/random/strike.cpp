@@ -21,13 +21,27 @@ bool RandomNetwork::HasLostItsControl(const Lsp &lsp) const
     return IsCutOff(lsp) && std::ranges::any_of(tunnels, isGmpls);
 }
 
+static bool IsRepairedBy(const LabRouter &router, const Lsp &lsp)
+{
+    const auto isOnBypass = [](const OutSegment &out) { return out.bypass && out.bypass->isInUse; };
+    const CrossConnect *xc = router.lsc.Find(lsp);
+    return xc && (xc->isOnDetour || std::ranges::any_of(xc->outs, isOnBypass));
+}
+
+// With the next report of its repair, even when an earlier replacement was given up.
+static bool MayMove(const Lab &lab, const Lsp &lsp)
+{
+    return std::ranges::any_of(
+        lab.Routers(), [&](const auto &router) { return router->tem.movesRepaired && IsRepairedBy(*router, lsp); });
+}
+
 // Automatic bypasses come and go with those that use them. A tree may still get back a leaf that was given up.
 LspWays RandomNetwork::Bystanders()
 {
     LspWays ways = WaysOfAll(lab);
     std::erase_if(ways, [this](const auto &each) {
         return each.first.isTree || each.first.tunnel >= kFirstAutomatic ||
-               each.second.find('|') != std::string::npos || HasLostItsControl(each.first);
+               each.second.find('|') != std::string::npos || HasLostItsControl(each.first) || MayMove(lab, each.first);
     });
     return ways;
 }
