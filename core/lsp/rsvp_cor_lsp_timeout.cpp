@@ -207,9 +207,13 @@ static uint32_t TimeOutSubGroup(const RSVP_TIMEOUT_CTX_S &ctx, RSVP_IN_SUBGROUP_
 }
 
 // No message that still waits may bring the state back.
-static void ClearQueue(RSVP_SESSIONENTRY_S *session, const RSVP_S2L_LEAF_KEY_S &key, RSVP_LOCAL_DATA_S *local)
+static void ClearQueue(RSVP_SESSIONENTRY_S *session, const RSVP_TIMEOUT_CTX_S &ctx, RSVP_LOCAL_DATA_S *local)
 {
-    RSVP_WithdrawQueuedLsp(session, key.lspId, &key.subLsp, key.sender, true, local);
+    const RSVP_S2L_LEAF_KEY_S &key = ctx.key;
+    if (ctx.type == RSVP_STATE_PATH && key.cType == RSVP_SESSION_P2MP)
+        RSVP_WithdrawQueuedSubGroup(session, key.lspId, key.subLsp, key.sender, local);
+    else
+        RSVP_WithdrawQueuedLsp(session, key.lspId, &key.subLsp, key.sender, true, local);
 }
 
 static uint32_t TimeOutLsp(RSVP_TIMEOUT_CTX_S &ctx, RSVP_LOCAL_DATA_S *local)
@@ -222,7 +226,7 @@ static uint32_t TimeOutLsp(RSVP_TIMEOUT_CTX_S &ctx, RSVP_LOCAL_DATA_S *local)
                    "can't find the psb ,discard cache timeout msg(ErrCode = %u)(" RSVP_LSP_ID_FMT ").\r\n", RSVP_OK,
                    RSVP_LSP_ID_ARGS(ctx.key));
         RSVP_CountUp(local->lsp.timeoutNoPsb);
-        ClearQueue(ctx.lsp->session, ctx.key, local);
+        ClearQueue(ctx.lsp->session, ctx, local);
         return RSVP_OK;
     }
 
@@ -261,6 +265,6 @@ uint32_t RSVP_CoreProcTimeOutMsg(uint32_t type, const RSVP_S2L_LEAF_KEY_S *key, 
     if (ctx.lsp)
         return TimeOutLsp(ctx, local);
     RSVP_CountUp(local->lsp.timeoutNoLspNode);
-    ClearQueue(session, ctx.key, local);
+    ClearQueue(session, ctx, local);
     return RSVP_FAIL("Failed to Get LspNode !");
 }

@@ -175,6 +175,17 @@ void RSVP_WithdrawQueuedLsp(RSVP_SESSIONENTRY_S *session, uint16_t lspId, const 
         RSVP_ClearLspMsgQueue(RSVP_MSG_PATHTEAR, session, lspId, key, sender, local);
 }
 
+void RSVP_WithdrawQueuedSubGroup(RSVP_SESSIONENTRY_S *session, uint16_t lspId, const RSVP_S2L_SUB_LSP_KEY_S &key,
+                                 uint32_t sender, RSVP_LOCAL_DATA_S *local)
+{
+    for (RSVP_SESSION_QUEUE_NODE_S &node : session->msgQueue) {
+        const RSVP_COMM_MSG_S *msg = node.msg;
+        if (msg->head.msgType == RSVP_MSG_PATH && msg->path.senderTemplate.lspId == lspId &&
+            IsSenderOf(msg->path.senderTemplate, &key, sender) && !RSVP_IsFromTem(msg, msg->path.hop))
+            RSVP_DropQueuedMsg(session, &node, local);
+    }
+}
+
 void RSVP_ClearQueuedMsgsFrom(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *hop, RSVP_LOCAL_DATA_S *local)
 {
     const bool isUpstream = (hop->FrrRole & RSVP_ROLE_UPSTREAM) != 0;

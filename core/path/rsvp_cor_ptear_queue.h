@@ -10,6 +10,9 @@ uint32_t RSVP_ClearLspMsgQueue(uint32_t cause, RSVP_SESSIONENTRY_S *session, uin
 // ingress a neighbour withdraws only the detours that come back to it, never what the tunnel manager asks for.
 void RSVP_WithdrawQueuedLsp(RSVP_SESSIONENTRY_S *session, uint16_t lspId, const RSVP_S2L_SUB_LSP_KEY_S *key,
                             uint32_t sender, bool isFromNbr, RSVP_LOCAL_DATA_S *local);
+// The cache of a tree's Path times all leaves of its sub-group and names none.
+void RSVP_WithdrawQueuedSubGroup(RSVP_SESSIONENTRY_S *session, uint16_t lspId, const RSVP_S2L_SUB_LSP_KEY_S &key,
+                                 uint32_t sender, RSVP_LOCAL_DATA_S *local);
 // Only the Paths of an upstream node, or the Resvs of a downstream one: the other hops of the PSB may live on.
 void RSVP_ClearQueuedMsgsFrom(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *hop, RSVP_LOCAL_DATA_S *local);
 

@@ -166,6 +166,23 @@ TEST(Instances, ATreeBelongsToTheFirstWhereverItPasses)
     }
 }
 
+// B's label controller is away for longer than the Path of a silent neighbour lives.
+TEST(Instances, ATreeIsNotSetUpByAPathThatTimedOutWhileItWaited)
+{
+    Lab lab("A-B-C", {.instances = {"B: A"}});
+    EnableTrees(lab);
+    lab["B"].lsc.GoAway();
+    lab["A"].tem.CreateTree({}, {{"C"}});
+    lab.RunFor(1s);
+    Link &ab = lab.Between("A", "B");
+    ab.OnPacket([](const PacketEvent &) { return kDrop; });
+    lab["A"].tem.DeleteAll();
+    lab.RunFor(5min);
+    lab["B"].lsc.ComeBack();
+    lab.RunFor(1s);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
 // The bypass leaves the PLR over the other instance, and arrives at the other one of the merge point.
 TEST(Instances, RepairPassesFromOneToTheOther)
 {
