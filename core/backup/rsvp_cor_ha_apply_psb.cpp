@@ -8,6 +8,7 @@
 #include "basic/bypass/rsvp_bas_frr_match.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/interface/rsvp_bas_ifslot.h"
+#include "basic/interface/rsvp_bas_offif.h"
 #include "basic/maintain/rsvp_bas_fm.h"
 #include "basic/model/rsvp_bas_data_branch.h"
 #include "basic/model/rsvp_bas_data_count.h"
@@ -59,9 +60,18 @@ void RSVP_HA_Update_Psb_LspInfo(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         psb->gmplsOutIfId = teLink->MainIpAddr;
 }
 
+// An LSP on its detour may have lost the interface on which it came. The offline record counts it until that is back.
+static void EnsureInIfCounts(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_OFFLINE_IF_S *offLine = nullptr;
+    if (!RSVP_FindIfEntry(psb->InIfIndex, local))
+        RSVP_CreateOrUpdateOffLineIf(psb->InIfIndex, psb->InIfAddr, &offLine, local);
+}
+
 void RSVP_HA_FillStableInfoInPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_HA_Update_Psb_LspInfo(psb, local);
+    EnsureInIfCounts(psb, local);
     RSVP_CountPsb(psb, local);
     if ((psb->PsbReserveState & RSVP_PSB_LABEL) != 0) // not where only detours pass
         RSVP_CountUpPsb(psb, local);

@@ -384,6 +384,21 @@ TEST_F(StandbyCopy, OfLspsWithDetours)
     ExpectEqual("back", 60s);
 }
 
+// B's own interface to A has gone, and a new standby hears of the LSP before it is back.
+TEST_F(StandbyCopy, OfAnLspOnItsDetourWhoseInterfaceReturns)
+{
+    Start("A-B-C A-D-B");
+    ConfigureAll(*lab, GlobalConfig{.detour = true});
+    At("A").tem.Create(Protected({.to = "C", .via = "B"}, FastReroute{.methods = FastReroute::kOneToOne}));
+    lab->RunFor(10s);
+    const uint32_t ifIndex = lab->Between("A", "B").Ends()[1]->index;
+    Unconfigure(At("B"), TeLinkConfig{.ifIndex = ifIndex});
+    Unconfigure(At("B"), InterfaceConfig{.ifIndex = ifIndex});
+    ExpectEqual("without the interface");
+    Configure(At("B"), InterfaceConfig{.ifIndex = ifIndex});
+    ExpectEqual("with it");
+}
+
 // The Path of the LSP itself comes where only its detour passes, and is refused.
 TEST_F(StandbyCopy, OfADetourWhoseLspIsRefused)
 {
