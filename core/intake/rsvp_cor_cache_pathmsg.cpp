@@ -87,8 +87,10 @@ static uint32_t UpdateInPlace(RSVP_CACHE_S *cache, const RSVP_CACHE_S *tmpl, RSV
 
 static uint32_t Rebuild(RSVP_CACHE_S **cacheRef, const RSVP_CACHE_S *tmpl, RSVP_LOCAL_DATA_S *local)
 {
+    const uint32_t corePid = (*cacheRef)->corePid; // which is not the usual one where a bypass has brought the LSP
     if (RSVP_ReplaceCache(cacheRef, tmpl, local) != RSVP_OK || FillCache(cacheRef, tmpl, local) != RSVP_OK)
         return RSVP_ERR;
+    (*cacheRef)->corePid = corePid;
     (*cacheRef)->grVer = RSVP_NmNbrOf(*cacheRef, local)->gr.version;
     return RSVP_NM_CHANGED;
 }

@@ -209,6 +209,24 @@ TEST(Instances, RepairPassesFromOneToTheOther)
     }
 }
 
+// C's second instance knows by the first Path over the bypass which core has the LSP, and need not set it up to learn
+// that. The Path grows when A begins to record the route.
+TEST(Instances, ALongerPathOverABypassFindsItsCore)
+{
+    Lab lab("A-B-C-D B-E-C", {.instances = {"C: E"}});
+    lab["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
+    lab["A"].tem.Create(Protected({.to = "D", .via = "B-C"}));
+    LinkTap ab(lab, "A", "B");
+    lab.RunFor(10s);
+    lab.Between("B", "C").Down();
+    lab.RunFor(1s);
+    lab.Ladder("C");
+    ab.Send("A", ab.Last("A", RSVP_MSG_PATH).Set("000c1501 01080a00 01012000"));
+    const std::string ladder = lab.Ladder("C");
+    EXPECT_NE(ladder.find("C > D  Path"), std::string::npos);
+    EXPECT_EQ(ladder.find("reserve"), std::string::npos) << ladder;
+}
+
 namespace
 {
 // TLVs that the instances send each other, but for the ones that name the sender. By message type.
