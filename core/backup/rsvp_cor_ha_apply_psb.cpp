@@ -87,9 +87,10 @@ void RSVP_HA_FillLspAttributesInfoInPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *loca
 
 uint32_t RSVP_HA_FillOptionalInfoInPsb(RSVP_PSB_S *psb, RSVP_HA_PSB_INFO_S *info, RSVP_LOCAL_DATA_S *local)
 {
-    if (!psb->sessionAttr) // a PSB always has one
+    const bool isNeeded = (psb->PsbReserveState & RSVP_PSB_LABEL) != 0; // where only detours pass, they have their own
+    if (!psb->sessionAttr && isNeeded)
         psb->sessionAttr = RSVP_CreateSessionAttr(0, local);
-    if (!psb->sessionAttr)
+    if (!psb->sessionAttr && isNeeded)
         return RSVP_NO_MEMORY;
     RSVP_HA_FillLspAttributesInfoInPsb(psb, local);
     return psb->frrInfo ? RSVP_HA_UpdatePsbFrrInfo(psb, info, local) : RSVP_OK;

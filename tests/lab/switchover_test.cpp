@@ -1,11 +1,13 @@
 // The master of router B is lost, or gives up its role, after each of its steps in a scenario. In the end the labels
 // lead through, or nothing is left.
 #include <gtest/gtest.h>
+#include <regex>
 
 #include "lab/bypass_manager.h"
 #include "lab/configure.h"
 #include "lab/each_message.h"
 #include "lab/lab.h"
+#include "lab/operator.h"
 #include "lab/packet_text.h"
 #include "lab/te_link.h"
 #include "platform/sim/supervisor.h"
@@ -274,4 +276,38 @@ TEST_F(SwitchoverLater, ALaterBypassProtectsItsLsps)
     (*lab)["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
     lab->RunFor(10s);
     EXPECT_EQ((*lab)["B"].tem.bypasses.Bindings().size(), 3u);
+}
+
+// Every router changes its master. Ages and counters begin anew.
+TEST_F(SwitchoverLater, AnOperatorReadsTheSame)
+{
+    constexpr const char *kDisplays[] = {"peers",          "neighbours",     "sessions",    "protection", "lsps",
+                                         "tunnels",        "ways",           "lsp details", "paths",      "route",
+                                         "leaves",         "trees",          "counts",      "bfd",        "bypasses",
+                                         "lsp protection", "bypass tunnels", "bfd counts"};
+    static const std::regex kBeginsAnew("\n(ageSeconds|minutes|seconds|errors|pathTears|cleanUpInMs|[a-zA-Z]+Version) "
+                                        "[^\n]+");
+    Start("A-B-C-D B-E-C E-D");
+    ConfigureAll(*lab, GlobalConfig{.hello = true, .gracefulRestart = true, .bfd = true, .detour = true});
+    AddTeLinks(*lab);
+    EnableTrees(*lab);
+    (*lab)["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
+    TunnelManager &tem = (*lab)["A"].tem;
+    tem.Create(Protected({.to = "D", .via = "B-C", .kbits = 100}));
+    tem.Create(Protected({.to = "D", .via = "B-C", .tunnel = 2}, FastReroute{.methods = FastReroute::kOneToOne}));
+    tem.Create({.to = "C", .tunnel = 3, .kbits = 8000, .gmpls = GmplsSpec{}});
+    tem.CreateTree({.tunnel = 4, .kbits = 100}, {{"C"}, {"E"}});
+    lab->RunFor(60s);
+    const auto read = [&] {
+        std::string text;
+        for (const auto &router : lab->Routers())
+            for (const char *display : kDisplays)
+                text += "# " + router->Name() + ": " + display + "\n" + Ask(*router, display);
+        return std::regex_replace(text, kBeginsAnew, "");
+    };
+    const std::string before = read();
+    for (const auto &router : lab->Routers())
+        router->sim.supervisor.SwitchOver(router->first.Pid());
+    lab->RunFor(60s);
+    EXPECT_EQ(read(), before);
 }
