@@ -163,6 +163,12 @@ static uint32_t Challenge(RSVP_NBR_S *nbr, const RSVP_CFG_AUTH_S *auth, bool isR
     return RSVP_ERR;
 }
 
+// Of the numbers that the former master has accepted, a new one knows the high word alone.
+static bool IsHalfKnown(const RSVP_RECV_AUTH_S &state, uint64_t highest)
+{
+    return state.acceptedCount == 0 && highest != 0 && static_cast<uint32_t>(highest) == 0;
+}
+
 static uint32_t CheckSequence(const RSVP_PKT_INFO_S *pkt, RSVP_NBR_S *nbr, const RSVP_CFG_AUTH_S *auth,
                               const RSVP_INTEGRITY_S *integrity, bool isRemote, RSVP_LOCAL_DATA_S *local)
 {
@@ -175,14 +181,14 @@ static uint32_t CheckSequence(const RSVP_PKT_INFO_S *pkt, RSVP_NBR_S *nbr, const
     const bool hasHandshake = HasHandshake(auth, integrity);
     const bool isNewKey =
         !RSVP_IsNbrAuthProven(state, local) || memcmp(state->keyId, integrity->keyId, sizeof(state->keyId)) != 0;
-    if (isNewKey) {
+    if (isNewKey)
         RSVP_TRACE(RSVP_DBG_ERROR, "KEYID changed!");
-        if (hasHandshake) {
-            RSVP_TRACE(RSVP_DBG_AUTH, "Both local and nbr are support IC, need handshake!");
-            return Challenge(nbr, auth, isRemote, local);
-        }
-        AdoptKeyId(state, integrity, local);
+    if (hasHandshake && (isNewKey || IsHalfKnown(*state, RSVP_HighestSeqNum(*window)))) {
+        RSVP_TRACE(RSVP_DBG_AUTH, "Both local and nbr are support IC, need handshake!");
+        return Challenge(nbr, auth, isRemote, local);
     }
+    if (isNewKey)
+        AdoptKeyId(state, integrity, local);
 
     const uint64_t number = RSVP_SeqNumOf(integrity);
     const bool isNewHighWord = RSVP_HighestSeqNum(*window) >> 32 != number >> 32;

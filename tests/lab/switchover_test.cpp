@@ -229,6 +229,7 @@ TEST(SwitchoverAgain, TheFormerMasterEndsNoSocketPath)
 struct SwitchoverLater : testing::Test {
     void Start(std::string_view map)
     {
+        lab.reset(); // one at a time
         lab = std::make_unique<Lab>(map, LabSetup{.hasStandby = true});
         ConfigureAll(*lab, GlobalConfig{.gracefulRestart = true, .detour = true});
         Configure((*lab)["B"], CspfConfig{});
@@ -266,6 +267,80 @@ TEST_F(SwitchoverLater, ASoftlyPreemptedLspEndsInTime)
     EXPECT_EQ((*lab)["A"].tem.UpCount(), 1u);
     lab->RunFor(40s);
     EXPECT_EQ((*lab)["A"].tem.UpCount(), 0u);
+}
+
+// One of three LSPs is not recovered, on either side.
+TEST_F(SwitchoverLater, ANeighbourThatRecoversItsLspsKeepsThemAndNoOther)
+{
+    for (const char *name : {"A", "C"}) {
+        SCOPED_TRACE(name);
+        Start("A-B-C");
+        Configure((*lab)["B"], InterfaceConfig{.ifIndex = *name == 'A' ? 2u : 3u, .hello = true});
+        RestartingNeighbour neighbour(*lab, name, "B");
+        (*lab)["A"].tem.CreateMany({.to = "C"}, 3);
+        lab->RunFor(40s);
+        neighbour.Crash();
+        lab->RunFor(20s);
+        neighbour.recovers = [](uint16_t tunnel) { return tunnel != 2; };
+        neighbour.Return({.instance = 2, .recoveryMs = 60000, .wantsRecoveryPath = true});
+        SwitchOver(10s);
+        EXPECT_EQ((*lab)["B"].lsc.CrossConnects().size(), 3u);
+        lab->RunFor(80s);
+        EXPECT_EQ((*lab)["B"].lsc.CrossConnects().size(), 2u);
+        lab->RunFor(10min);
+        EXPECT_EQ((*lab)["B"].lsc.CrossConnects().size(), 2u);
+    }
+}
+
+TEST_F(SwitchoverLater, AGracefulShutdownEndsItsLspsInTime)
+{
+    Start("A-B-C");
+    (*lab)["A"].tem.onFailure = TunnelManager::OnFailure::Keep; // it has nowhere to move them
+    (*lab)["A"].tem.CreateMany({.to = "C"}, 3);
+    lab->RunFor(5s);
+    Configure((*lab)["B"], GlobalConfig{.gracefulShutdown = true, .shutdownSeconds = 30});
+    SwitchOver(10s);
+    EXPECT_EQ((*lab)["B"].lsc.CrossConnects().size(), 3u);
+    (*lab)["A"].tem.onFailure = TunnelManager::OnFailure::Delete;
+    lab->RunFor(30s);
+    EXPECT_EQ((*lab)["B"].lsc.CrossConnects().size(), 0u);
+}
+
+// A signed PathTear of an earlier LSP comes again before the new master has heard anything from its sender. Without the
+// handshake the new master knows only those of the sender's last master but one.
+TEST_F(SwitchoverLater, AReplayIsRefused)
+{
+    for (const bool handshake : {false, true}) {
+        SCOPED_TRACE(handshake);
+        Start("A-B-C");
+        LabRouter &a = (*lab)["A"];
+        for (const char *router : {"A", "B"})
+            Configure((*lab)[router], InterfaceConfig{.ifIndex = 2, .keys = {"secret", 0, handshake, 8}});
+        Bytes tear;
+        lab->Between("A", "B").OnPacket([&tear](const PacketEvent &packet) {
+            if (PacketText(packet.bytes).starts_with("PathTear "))
+                tear.assign(packet.bytes.begin(), packet.bytes.end());
+            return kPass;
+        });
+        a.tem.Create({.to = "C"});
+        lab->RunFor(40s);
+        a.tem.DeleteAll();
+        lab->RunFor(5s);
+        for (int change = 0; change < (handshake ? 0 : 2); change++) {
+            a.sim.supervisor.SwitchOver(a.first.Pid());
+            lab->Settle();
+        }
+        const Lsp lsp = a.tem.Create({.to = "C"});
+        lab->RunFor(60s);
+        lab->Between("A", "B").OnPacket([](const PacketEvent &) { return kDrop; });
+        SwitchOver(1s);
+        lab->Between("A", "B").OnPacket(nullptr);
+        lab->Inject("A", "B", tear);
+        lab->RunFor(1s);
+        EXPECT_TRUE(lab->Forwards(lsp)) << lab->Trace(lsp);
+        lab->RunFor(5min);
+        EXPECT_TRUE(lab->Forwards(lsp)) << lab->Trace(lsp);
+    }
 }
 
 TEST_F(SwitchoverLater, ALaterBypassProtectsItsLsps)
