@@ -33,6 +33,7 @@ struct Armed {
     Component *owner;
     std::function<void()> run;
 };
+using WakeUps = std::map<std::pair<Loop::Time, uint64_t>, Armed>; // by time, then in the order armed
 struct Route {
     uint32_t sender;
     uint32_t receiver;
@@ -49,7 +50,8 @@ struct Loop::State {
     uint64_t random;
 
     std::deque<Ready> ready;
-    std::map<std::pair<Time, uint64_t>, Armed> wakeUps; // by time, then in the order armed
+    WakeUps wakeUps;
+    std::vector<WakeUps::node_type> spareWakeUps; // of those that have gone: there are millions, but few at a time
     uint64_t lastWakeUp;
     // Messages and wake-ups take turns, so that neither can keep the other waiting for ever. A turn has what was there
     // when it began.
@@ -65,7 +67,32 @@ struct Loop::State {
     std::vector<std::function<void()>> injected;
     std::atomic<bool> isInjected;
     std::condition_variable arrival;
+
+    void Arm(const WakeUp &wakeUp, Armed armed);
+    Armed Take(WakeUps::iterator at);
 };
+
+void Loop::State::Arm(const WakeUp &wakeUp, Armed armed)
+{
+    const std::pair key(wakeUp.at, wakeUp.number);
+    if (spareWakeUps.empty()) {
+        wakeUps.emplace(key, std::move(armed));
+        return;
+    }
+    WakeUps::node_type node = std::move(spareWakeUps.back());
+    spareWakeUps.pop_back();
+    node.key() = key;
+    node.mapped() = std::move(armed);
+    wakeUps.insert(std::move(node));
+}
+
+Armed Loop::State::Take(WakeUps::iterator at)
+{
+    WakeUps::node_type node = wakeUps.extract(at);
+    Armed armed = std::exchange(node.mapped(), {});
+    spareWakeUps.push_back(std::move(node));
+    return armed;
+}
 
 Loop::Loop(Clock clock, uint64_t seed) : state(std::make_unique<State>())
 {
@@ -166,13 +193,14 @@ const std::string &Loop::Livelock() const
 Loop::WakeUp Loop::After(Time delay, std::function<void()> run, Component *owner)
 {
     WakeUp wakeUp{Now() + std::max(delay, Time{0}), ++state->lastWakeUp};
-    state->wakeUps.emplace(std::pair(wakeUp.at, wakeUp.number), Armed{owner, std::move(run)});
+    state->Arm(wakeUp, {owner, std::move(run)});
     return wakeUp;
 }
 
 void Loop::Cancel(WakeUp &wakeUp)
 {
-    state->wakeUps.erase({wakeUp.at, wakeUp.number});
+    if (const auto armed = state->wakeUps.find({wakeUp.at, wakeUp.number}); armed != state->wakeUps.end())
+        state->Take(armed);
     wakeUp = {};
 }
 
@@ -249,8 +277,8 @@ bool Loop::RunNext()
     }
 
     if (s.turnReady == 0) {
-        auto armed = s.wakeUps.extract(due);
-        RunAs(armed.mapped().owner, armed.mapped().run);
+        const Armed armed = s.Take(due);
+        RunAs(armed.owner, armed.run);
         return true;
     }
     s.turnReady--;
