@@ -1,5 +1,6 @@
 #include "tests/random/story.h"
 
+#include <algorithm>
 #include <sstream>
 #include <utility>
 
@@ -70,8 +71,8 @@ void Story::TellTable(const LabRouter &router, std::set<std::string> &told) cons
 void Story::TellCopies()
 {
     for (const auto &router : lab.Routers()) {
-        const bool hasBoth = router->standby && router->first.IsAlive() && router->standby->IsAlive();
-        std::istringstream now(hasBoth ? CompareCopies(*router) : "");
+        const bool hasAll = router->standby && std::ranges::all_of(router->Copies(), &Component::IsAlive);
+        std::istringstream now(hasAll ? CompareCopies(*router) : "");
         TellChanges(router->Name() + " = standby", now, differences[router.get()]);
     }
     lab.world.loop.After(4s, [this] { TellCopies(); });
