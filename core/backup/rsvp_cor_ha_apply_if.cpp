@@ -7,6 +7,7 @@
 #include "core/interface/rsvp_cor_if.h"
 #include "core/interface/rsvp_cor_if_addr.h"
 #include "core/interface/rsvp_cor_if_gmpls.h"
+#include "core/interface/rsvp_cor_if_job.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
@@ -133,6 +134,7 @@ static uint32_t TakeFields(RSVP_IFENTRY_S *ifEntry, const RSVP_HA_IFENTRY_S &rea
     const uint32_t stateRet = ifEntry->ucIfPhyType == RSVP_IF_TE_LINK
                                   ? RSVP_ProcIfPhyState(ifEntry, read.IfState, local)
                                   : RSVP_ProcIfState(ifEntry, read.IfState, local);
+    ifEntry->IfFlag &= ~RSVP_IF_LOSS_ENDED;
     ifEntry->IfMtu = read.IfMtu;
     ifEntry->MainIpAddr = read.MainIpAddr;
     ifEntry->BatchUpdateVer = local->backup.BatchUpdateVer;

@@ -7,6 +7,7 @@
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "core/backup/rsvp_cor_ha_aging.h"
 #include "core/backup/rsvp_cor_ha_bbackup_fsm.h"
+#include "core/interface/rsvp_cor_if_job.h"
 #include "core/peers/rsvp_cor_ha_job.h"
 #include "core/peers/rsvp_cor_ha_role.h"
 #include "include/rsvp_count.h"
@@ -208,6 +209,8 @@ uint32_t RSVP_CleanUpIf(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
     if ((ifEntry->IfFlag & RSVP_IF_TASKS_MAIN) != 0) {
         ifEntry->IfFlag &= ~uint32_t{RSVP_IF_TASKS_MAIN};
         RSVP_CountDown(local->peers.HaIfBatchTaskCnt);
+    } else if (ifEntry->IfState != 0) {
+        ifEntry->IfFlag |= RSVP_IF_LOSS_ENDED;
     }
     RSVP_DeleteIfEntryByPointer(ifEntry, local);
     return RSVP_OK;

@@ -85,8 +85,11 @@ bool RSVP_IsLosingLsps(const RSVP_IFENTRY_S *ifEntry)
 
 static uint32_t OweStateJob(uint32_t kind, uint32_t task, RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
 {
+    const bool isMaster = RSVP_IsMaster(local);
+    if (!isMaster && (ifEntry->IfFlag & RSVP_IF_LOSS_ENDED) != 0)
+        return RSVP_OK;
     RSVP_ChangeIfTasks(ifEntry, task, RSVP_IF_TASK_DOWN | RSVP_IF_TASK_MTU, local);
-    if (!RSVP_IsMaster(local))
+    if (!isMaster)
         return RSVP_OK;
     EndJobLike(kind, ifEntry, local);
     const uint32_t ret = RSVP_CreateIfStateJob(ifEntry, kind, local);

@@ -4,6 +4,10 @@
 #include "core/lsp/rsvp_cor_lsp_bkgd.h"
 #include "include/rsvp_fwd.h"
 
+// In IfFlag of the standby: the master has ended a job of which the standby has not heard yet, since the news of the
+// interface got lost. When they come, nothing is owed any more.
+inline constexpr uint32_t RSVP_IF_LOSS_ENDED = 0x100;
+
 // A disable or down job is owed, which makes every other ordinary job pointless.
 bool RSVP_IsLosingLsps(const RSVP_IFENTRY_S *ifEntry);
 

@@ -19,6 +19,7 @@
 #include "core/bypass/rsvp_cor_frr_timer.h"
 #include "core/distributed/rsvp_cor_dix_ability.h"
 #include "core/hello/rsvp_cor_gr_nbr.h"
+#include "core/interface/rsvp_cor_if_job.h"
 #include "core/lsp/rsvp_cor_lsp_bkgd.h"
 #include "core/peers/rsvp_cor_ha.h"
 #include "core/peers/rsvp_cor_ha_job.h"
@@ -265,7 +266,7 @@ uint32_t RSVP_HA_ProcStopPrimaryBkgdJob(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *l
 static void DropInterfaces(RSVP_LOCAL_DATA_S *local)
 {
     for (RSVP_IFENTRY_S &ifEntry : local->interface.ifTree) {
-        ifEntry.IfFlag &= ~uint32_t{RSVP_IF_TASK_DOWN | RSVP_IF_TASK_DISABLE};
+        ifEntry.IfFlag &= ~(RSVP_IF_TASK_DOWN | RSVP_IF_TASK_DISABLE | RSVP_IF_LOSS_ENDED);
         if (ifEntry.IfIndex != RSVP_DEFAULT_IF)
             RSVP_DeleteIfEntryByPointer(&ifEntry, local);
         else

@@ -314,7 +314,8 @@ bool RandomNetwork::PassesBackup(const uint8_t *message)
     const uint64_t fate = fates() % kOneIn;
     if (fate == 0)
         Tell("a backup message is lost: type " + std::to_string(message[3]));
-    if (fate == 1) {
+    // The channel repeats no begin of a task after its end, and this one would come behind it.
+    if (fate == 1 && message[3] != RSVP_HAI_TASK_BEGIN) {
         Tell("a backup message comes twice: type " + std::to_string(message[3]));
         lab.world.loop.Post(DMS_MsgRecvCidGet(message), DMS_MsgRecvIidGet(message), DMS_ZIB_MSG_GET_INTF(message),
                             kBackupPartner, DMS_MsgSendCidGet(message), {message, DMS_MsgLenGet(message)});

@@ -93,6 +93,7 @@ void Story::Debug(bool isOn) const
     lab.world.log.EchoTo(isOn ? file : nullptr);
     for (const auto &router : lab.Routers())
         for (const LabInstance &instance : router->instances)
-            if (instance.Master().IsAlive())
-                instance.Master().Local()->frame.debugSwitch = isOn ? RSVP_DBG_ALL & ~kTooMuch : 0;
+            for (Component *copy : {&instance.first, instance.standby})
+                if (copy && copy->IsAlive())
+                    copy->Local()->frame.debugSwitch = isOn ? RSVP_DBG_ALL & ~kTooMuch : 0;
 }
