@@ -207,6 +207,8 @@ uint32_t RSVP_HA_ProcRsvpDiCleanUpTimer(void *param, RSVP_LOCAL_DATA_S *local)
         return RSVP_OK;
     }
     nbr->diCleanTimer = 0;
+    if (nbr->gr.state == RSVP_GR_RECONNECTING) // it is away, and cannot renew anything
+        return StartTimer(nbr, local);
     RSVP_HA_CreateRsvpDiCleanUpJob(nbr, local);
     return RSVP_OK;
 }

@@ -286,9 +286,11 @@ TEST_F(Answers, OfFailures)
     lab.RunFor(200s);
     Take(c, {
                 {"last errors"},
+                {"last errors", {{6, lsps[1].tunnel}}},
                 {"errors and tears", {{4, 0}, {6, 0}}},
                 {"errors and tears", {{4, 0}, {6, 1}}},
             });
+    Take(lab["B"], {{"errors and tears", {{4, 0}, {6, 0}}}});
     TakeLog(lab, "A");
     TakeLog(lab, "C");
     text += "### A: causes\n" + lab["A"].tem.TakeCauses();

@@ -538,7 +538,7 @@ std::string Rows(LabRouter &router, uint16_t operation, std::vector<ConfigCondit
 
 TEST(LspDisplay, HasATableOfTunnelsThatPassesOverTrees)
 {
-    Lab lab("A-B-C B-D");
+    Lab lab("A-B-C B-D", {.hasStandby = true});
     EnableTrees(lab);
     lab["A"].tem.CreateTree({.tunnel = 1, .kbits = 100}, {{"C"}, {"D"}});
     for (const uint16_t tunnel : {uint16_t{3}, uint16_t{5}, uint16_t{9}})
@@ -551,6 +551,10 @@ TEST(LspDisplay, HasATableOfTunnelsThatPassesOverTrees)
     EXPECT_EQ(Rows(lab["B"], CMF_OP_DISPLAY, key), "3 ");
     EXPECT_EQ(Rows(lab["B"], CMF_OP_DISPLAY, {{1, 4}}), "");
     EXPECT_EQ(Rows(lab["A"], CMF_OP_GET_FIRST, {}), "") << "of transit LSPs";
+    lab.Settle();
+    lab["B"].sim.supervisor.SwitchOver(lab["B"].first.Pid());
+    lab.RunFor(1s);
+    EXPECT_EQ(Rows(lab["B"], CMF_OP_GET_NEXT, {}), "3 5 9 ") << "after a switchover";
 }
 
 // Trees

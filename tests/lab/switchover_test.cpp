@@ -292,6 +292,27 @@ TEST_F(SwitchoverLater, ANeighbourThatRecoversItsLspsKeepsThemAndNoOther)
     }
 }
 
+// The clean-up after a takeover comes before the neighbour is back.
+TEST_F(SwitchoverLater, ANeighbourMayTakeItsTimeToRestart)
+{
+    for (const char *name : {"A", "C"}) {
+        SCOPED_TRACE(name);
+        Start("A-B-C");
+        Configure((*lab)["B"], InterfaceConfig{.ifIndex = *name == 'A' ? 2u : 3u, .hello = true});
+        RestartingNeighbour neighbour(*lab, name, "B");
+        (*lab)["A"].tem.CreateMany({.to = "C"}, 3);
+        lab->RunFor(40s);
+        neighbour.Return({.restartMs = 900000});
+        lab->RunFor(10s);
+        neighbour.Crash();
+        SwitchOver(20s);
+        lab->RunFor(800s);
+        EXPECT_EQ((*lab)["B"].lsc.CrossConnects().size(), 3u);
+        lab->RunFor(100s);
+        EXPECT_EQ((*lab)["B"].lsc.CrossConnects().size(), 0u);
+    }
+}
+
 TEST_F(SwitchoverLater, AGracefulShutdownEndsItsLspsInTime)
 {
     Start("A-B-C");
