@@ -310,11 +310,8 @@ uint32_t LabelController::OtherOwner(const Lsp &lsp) const
                                                                                                : 0;
 }
 
-// On a TE link the upstream router chooses the label, and an LSP whose tear was lost may still hold it.
 bool LabelController::NamesTakenLabel(const Tlv &request) const
 {
-    if (!request.Find(kTlvGmplsKey, kConnectFixed))
-        return false;
     const std::vector<Tlv> tlvs = request.Inner(kConnectFixed);
     return std::any_of(tlvs.begin(), tlvs.end(), [&](const Tlv &tlv) {
         const auto *holder = tlv.type == kTlvInSegment ? Lookup(tlv.U32(12)) : nullptr;
@@ -333,8 +330,8 @@ Fields LabelController::Reply(Type type, const Tlv &request)
     } else if (std::deque<uint16_t> &refused = refusals[type]; !refused.empty()) {
         result = refused.front();
         refused.pop_front();
-    } else if (NamesTakenLabel(request)) {
-        result = kNoSuchLabel;
+    } else if (request.Find(kTlvGmplsKey, kConnectFixed) && NamesTakenLabel(request)) {
+        result = kNoSuchLabel; // the upstream router has chosen it, and an LSP whose tear was lost may still hold it
     }
     Fields answer;
     answer.U32(request.U32(0)).U32(otherOwner != 0 ? otherOwner : kDone << 16).U16(result).U16(0);
@@ -447,13 +444,16 @@ void LabelController::Protect(const Tlv &request)
         Bind(entry->second, entry->first.lsp, *info);
 }
 
-// What a batch says of a cross-connect replaces what was known of it.
+// What a batch says of a cross-connect replaces what was known of it. A new master that was not told of the latest
+// changes may still have an LSP whose label is another's by now.
 void LabelController::Restate(const Tlv &request)
 {
     const std::optional<Tlv> connect = request.Find(kTlvConnect);
     if (!connect)
         return;
     const Key key = KeyOf(*connect, kConnectFixed);
+    if (NamesTakenLabel(*connect))
+        return Preempt(key.lsp);
     if (const auto old = table.find(key); old != table.end() && old->second.batch != batches[Partner()])
         Erase(old);
     Table::value_type &entry = *table.try_emplace(key).first;
