@@ -101,6 +101,25 @@ Loop::Time RandomNetwork::AnyTime(Loop::Time most)
     return Loop::Time(Below(static_cast<size_t>(limit.count())));
 }
 
+// The last router and the last link are the stranger's.
+LabRouter &RandomNetwork::AnyRouter()
+{
+    const size_t count = lab.Routers().size() - 1;
+    LabRouter &router = *lab.Routers()[Below(count)];
+    return !hurried || &router == hurried || OneIn(3) ? router : lab[hurried->Name()];
+}
+
+Link &RandomNetwork::AnyLink()
+{
+    const auto &links = lab.world.network.Links();
+    for (;;) {
+        Link &link = *links[Below(links.size() - 1)];
+        const auto isThere = [this](const Interface *end) { return end->node == &hurried->sim.node; };
+        if (!hurried || std::ranges::any_of(link.Ends(), isThere) || OneIn(3))
+            return link;
+    }
+}
+
 // A seed goes without a third of the choices: a few troubles that come often meet in ways in which many do not.
 std::vector<const RandomNetwork::Choice *> RandomNetwork::Allowed(std::span<const Choice> choices)
 {
@@ -887,13 +906,32 @@ void RandomNetwork::Verify()
 }
 
 // The standby takes over, because the master's board is lost or because it is told to. Its former master is the next
-// standby.
+// standby. Much happens around that moment, of which the standby may not have heard.
 void RandomNetwork::TakeOver()
 {
     LabRouter &router = AnyRouter();
-    Supervisor &supervisor = router.sim.supervisor;
     const uint32_t pid = router.instances[AnyInstance(router)].Pid();
-    if (supervisor.IsBusy() || troubled.contains(&router) || !supervisor.IsProtected(pid))
+    if (OneIn(2))
+        Hurry(router);
+    lab.world.loop.After(AnyTime(300ms), [this, &router, pid] { ChangeMaster(router, pid); });
+}
+
+void RandomNetwork::Hurry(LabRouter &router)
+{
+    if (std::exchange(hurried, &router))
+        return;
+    for (size_t count = Below(8); count > 0; count--)
+        lab.world.loop.After(AnyTime(1s), [this] {
+            if (!isCalm)
+                Pick(events);
+        });
+    lab.world.loop.After(1s, [this] { hurried = nullptr; });
+}
+
+void RandomNetwork::ChangeMaster(LabRouter &router, uint32_t pid)
+{
+    Supervisor &supervisor = router.sim.supervisor;
+    if (isCalm || supervisor.IsBusy() || troubled.contains(&router) || !supervisor.IsProtected(pid))
         return;
     switchovers++;
     const std::string name = router.Name() + "'s instance " + std::to_string(pid);

@@ -61,9 +61,9 @@ class RandomNetwork
     bool OneIn(size_t count) { return Below(count) == 0; }
     auto &AnyOf(auto &range) { return *std::next(std::begin(range), Below(std::size(range))); }
     Loop::Time AnyTime(Loop::Time most); // each order of magnitude from a millisecond on is as likely
-    LabRouter &AnyRouter() { return *lab.Routers()[Below(lab.Routers().size() - 1)]; } // the last is the stranger
+    LabRouter &AnyRouter();
     size_t AnyInstance(const LabRouter &router);
-    Link &AnyLink() { return *lab.world.network.Links()[Below(lab.world.network.Links().size() - 1)]; }
+    Link &AnyLink();
     std::vector<Way> WaysFrom(LabRouter &root, const std::function<bool(const Hop &)> &mayUse = {});
     std::optional<Way> AnyWay(LabRouter &from, uint32_t to, const std::function<bool(const Hop &)> &mayUse = {});
     std::vector<const Choice *> Allowed(std::span<const Choice> choices);
@@ -127,6 +127,8 @@ class RandomNetwork
     void RestartRouter();
     void Verify();
     void TakeOver();
+    void ChangeMaster(LabRouter &router, uint32_t pid);
+    void Hurry(LabRouter &router);
     void ReturnBoard(LabRouter &router, uint32_t pid);
     void RestartStandby();
     void ChangeRecord();
@@ -163,6 +165,7 @@ class RandomNetwork
     std::vector<Bytes> overheard;                              // one packet of many, for the stranger
     std::map<size_t, std::function<void()>> mends;             // by number
     std::set<const void *> troubled;                           // peers and routers that are away
+    const LabRouter *hurried = nullptr;                        // most events strike it or its links
     size_t lastMend = 0;
     uint16_t lastTunnel = 0;
     uint64_t fingerprint = 0;
