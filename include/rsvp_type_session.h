@@ -49,6 +49,7 @@ struct RSVP_SESSIONENTRY_S {
 struct RSVP_SESSION_QUEUE_NODE_S {
     DLL_NODE queueNode;
     RSVP_COMM_MSG_S *msg; // owned while it is queued
+    uint16_t passiveVer;  // of the smoothing with the instance that has sent it
 };
 
 // What the core asks of a peer for a PSB. A started action blocks its session until it is answered.

@@ -555,6 +555,26 @@ TEST(Instances, AStandbyTakesOverFromEither)
     }
 }
 
+// Both standbys take over while A is silent. What the old master of the one instance has sent to the new one of the
+// other waits there for the label controller.
+TEST(Instances, APathFromBeforeATakeoverCountsForNothingAfterIt)
+{
+    Lab lab("A-B-C", {.hasStandby = true, .instances = {"B: A"}});
+    EnableTrees(lab);
+    lab["A"].tem.CreateTree({}, {{"C"}});
+    lab.RunFor(1min);
+    lab.Between("A", "B").OnPacket([](const PacketEvent &) { return kDrop; });
+    lab["B"].lsc.GoAway();
+    for (const LabInstance &instance : lab["B"].instances) {
+        lab["B"].sim.supervisor.SwitchOver(instance.Pid());
+        lab.RunFor(5s);
+    }
+    lab["B"].lsc.ComeBack();
+    lab["A"].tem.DeleteAll();
+    lab.RunFor(15min);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
 // Nobody has lost a message, so nobody asks for everything anew.
 TEST(Instances, TheirStandbysDoNotDisturbThem)
 {
