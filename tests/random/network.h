@@ -138,6 +138,8 @@ class RandomNetwork
     std::string Strike();
     bool HasLostItsControl(const Lsp &lsp) const;
     std::map<Lsp, std::string> Bystanders();
+    bool IsOnDetour(const Lsp &lsp) const;
+    std::string LoseMasters();
     std::string StrikeCrowd();
     std::string Attack();
     WirePacket AnyAttack();

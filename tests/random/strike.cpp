@@ -5,6 +5,7 @@
 #include "lab/packet_text.h"
 #include "lab/te_link.h"
 #include "platform/bytes.h"
+#include "platform/sim/supervisor.h"
 #include "tests/random/network.h"
 #include "tests/random/verdict.h"
 
@@ -48,8 +49,46 @@ LspWays RandomNetwork::Bystanders()
 
 std::string RandomNetwork::Strike()
 {
-    const std::string faults = StrikeCrowd();
+    std::string faults = LoseMasters();
+    if (faults.empty())
+        faults = StrikeCrowd();
     return faults.empty() && hasStranger ? Attack() : faults;
+}
+
+// A new master signals each LSP anew, also to a hop that a detour has replaced for good.
+bool RandomNetwork::IsOnDetour(const Lsp &lsp) const
+{
+    return std::ranges::any_of(lab.Routers(), [&lsp](const auto &router) {
+        const CrossConnect *xc = router->lsc.Find(lsp);
+        return xc && xc->isOnDetour;
+    });
+}
+
+// One after the other, an instance of each router goes on with its standby.
+std::string RandomNetwork::LoseMasters()
+{
+    LspWays everybody = Bystanders();
+    std::erase_if(everybody, [this](const auto &each) { return IsOnDetour(each.first); });
+    const auto isExplained = [this](const RootCause &cause) { return IsCutOff(cause.lsp); };
+    std::string faults;
+    for (const auto &router : lab.Routers()) {
+        Supervisor &supervisor = router->sim.supervisor;
+        const uint32_t pid = router->instances[AnyInstance(*router)].Pid();
+        if (!faults.empty() || !supervisor.IsProtected(pid))
+            continue;
+        const bool isPlanned = OneIn(2);
+        switchovers++;
+        Tell(router->Name() + "'s instance " + std::to_string(pid) +
+             (isPlanned ? " changes its roles alone" : " loses its master alone"));
+        if (isPlanned)
+            supervisor.SwitchOver(pid);
+        else
+            supervisor.FailMaster(pid, AnyTime(3s));
+        faults = FaultsOfBystanders(lab, everybody, 10s, isExplained);
+        if (!isPlanned)
+            supervisor.RestartSlave(pid);
+    }
+    return faults;
 }
 
 // A crowd of LSPs is signalled along one way, loses a link of it, tries again and again, and is deleted.
