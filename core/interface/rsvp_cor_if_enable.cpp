@@ -49,6 +49,7 @@ uint32_t RSVP_EnableRsvpProtocol(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
         ifEntry->ownerPid = ownerPid;
     if (!RSVP_IsMaster(local))
         return ret;
+    RSVP_HA_RealBkpUpdateIFEntry(ifEntry, local); // it may still be bound, which the standby has forgotten
     RSVP_BindIfToSocket(ifEntry, local);
     RSVP_CreateSocketInIfEntry(ifEntry, local);
     RSVP_IfFsm(RSVP_IF_EV_ENABLE, ifEntry, local);

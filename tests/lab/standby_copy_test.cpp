@@ -249,6 +249,20 @@ TEST_F(StandbyCopy, OfARouterWhoseConfigurationComesAndGoes)
     }
 }
 
+// The job that would undo its binding to the socket has other work before, and finds it enabled again.
+TEST_F(StandbyCopy, OfAnInterfaceThatIsWithoutRsvpForAMoment)
+{
+    Start("A-B");
+    const InterfaceConfig config{.ifIndex = 2};
+    At("A").tem.CreateMany({.to = "B"}, 500);
+    lab->RunFor(1s);
+    Unconfigure(At("B"), config);
+    lab->RunFor(100us);
+    Configure(At("B"), config);
+    lab->RunFor(3s);
+    EXPECT_EQ(CompareCopies(At("B")), "");
+}
+
 // A configured peer has no interface until an LSP comes from it.
 TEST_F(StandbyCopy, OfAConfiguredPeerThatFindsItsInterface)
 {
