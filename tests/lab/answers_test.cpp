@@ -112,7 +112,8 @@ TEST_F(Answers, OfAProtectedLsp)
     ConfigureLinks(plr.lab, InterfaceConfig{.hello = true, .keys = {.key = "secret", .windowSize = 8}});
     Configure(b, CarRatesConfig{.cir = 11, .cbs = 12, .pir = 13, .pbs = 14});
     Configure(b, CarRatesConfig{.isMicroIsolation = true, .cir = 15, .cbs = 16, .pir = 17, .pbs = 18});
-    Configure(b, PeerConfig{.address = ParseAddress("10.0.9.9"), .keys = {.key = "other", .windowSize = 9}});
+    Configure(b, PeerConfig{.address = ParseAddress("10.0.9.9"),
+                            .keys = {.key = "other", .handshake = true, .windowSize = 9}});
     Configure(b, NodeIdNeighbourConfig{.address = kC});
     plr.Pass(10s);
     plr.bypasses.Create({.to = "C", .via = "E", .protects = "C"});

@@ -289,17 +289,23 @@ TEST(OperatorDisplay, FollowsEachPeerThatGoesAndComesBack)
 TEST(OperatorDisplay, TellsThatAPeerTakesNoMoreMessages)
 {
     Lab lab("A-B");
-    const auto isControlled = [&] {
-        return PeersOf(lab["B"], lab["B"].first, "flowControlled").find("LSP Manager")->second;
+    const auto shown = [&](const char *field) {
+        return PeersOf(lab["B"], lab["B"].first, field).find("LSP Manager")->second;
     };
-    EXPECT_EQ(isControlled(), "0");
+    EXPECT_EQ(shown("flowControlled"), "0");
+    EXPECT_EQ(shown("peerId"), std::to_string(lab["B"].lsc.Pid()));
+    EXPECT_NE(shown("sends"), "0");
     lab["B"].lsc.GetComponent().SetMessageLimit(0);
     lab["A"].tem.Create({.to = "B"});
     lab.RunFor(1s);
-    EXPECT_EQ(isControlled(), "1");
+    EXPECT_EQ(shown("flowControlled"), "1");
+    lab["A"].tem.Create({.to = "B", .tunnel = 2});
+    lab.RunFor(1s);
+    EXPECT_NE(shown("waiting"), "0");
     lab["B"].lsc.GetComponent().SetMessageLimit(Component::kNoLimit);
     lab.RunFor(10s);
-    EXPECT_EQ(isControlled(), "0");
+    EXPECT_EQ(shown("flowControlled"), "0");
+    EXPECT_EQ(shown("waiting"), "0");
 }
 
 TEST(OperatorDisplay, EachCopyShowsItsPartnerAndTheOtherInstances)
