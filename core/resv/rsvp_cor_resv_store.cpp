@@ -104,10 +104,12 @@ static uint32_t RecordedMpLabel(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 
 // Only the RRO tells that the MP has set the LSP up anew, or that a repair further on has left it out. Its old label
 // goes to the next LSP that comes.
-static void FollowMergePoint(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+static void FollowMergePoint(RSVP_PSB_S *psb, bool wasRecorded, RSVP_LOCAL_DATA_S *local)
 {
     const uint32_t label = RecordedMpLabel(psb, local);
     if (label == RSVP_NONE) {
+        if (!wasRecorded) // path computation has told which of the addresses is the MP's
+            return;
         RSVP_UnbindByPsb(&psb, true, local);
         RSVP_StartFrrBinding(psb, local);
     } else if (std::exchange(psb->frrInfo->mergePointLabel, label) != label && !psb->frrInfo->isXcPending) {
@@ -151,8 +153,7 @@ uint32_t RSVP_UpdateResvRRO(RSVP_S2L_FLOW_NODE_S *s2l, RSVP_PSB_S *psb, bool *is
 
     if (RSVP_IsIngress(psb))
         ReportSoftPreemption(psb, local);
-    if (wasMpRecorded)
-        FollowMergePoint(psb, local);
+    FollowMergePoint(psb, wasMpRecorded, local);
     ReviewProtection(psb, isFirstRro, local);
     return RSVP_OK;
 }

@@ -385,6 +385,27 @@ TEST(Healing, ANodeProtectingPlrFollowsTheLabelThatItsMergePointRecords)
     EXPECT_EQ(TraceBackup(lab, lab["B"], lsp), "B > E 5000/4095 > D 4000/4095 | unknown label");
 }
 
+// The merge point has had another LSR-ID for a while, and was known by its interface.
+TEST(Healing, ANodeProtectingPlrFollowsAMergePointThatRecordsItsLsrIdAgain)
+{
+    Lab lab("A-B-C-D B-E-D");
+    Configure(lab["B"], CspfConfig{});
+    lab.RunFor(1s);
+    LinkTap tap(lab, "B", "C");
+    const Lsp lsp = lab["A"].tem.Create(Protected({.to = "D", .via = "B-C"}));
+    lab.RunFor(1s);
+    WirePacket resv = tap.Last("C", RSVP_MSG_RESV);
+    std::string rro = resv.Object(RSVP_CLASS_RRO);
+    std::string other = rro;
+    tap.Send("C", resv.Set(other.replace(other.find("0404 0404"), 9, "0909 0909")));
+    lab["B"].tem.bypasses.Create({.to = "D", .via = "E", .protects = "C"});
+    lab.RunFor(5s);
+    ASSERT_EQ(TraceBackup(lab, lab["B"], lsp), "B > E 5000/4000 > D 4001/4000");
+
+    tap.Send("C", resv.Set(rro.replace(rro.rfind("00000fa0"), 8, "00000fff")));
+    EXPECT_EQ(TraceBackup(lab, lab["B"], lsp), "B > E 5000/4095 > D 4001/4095 | unknown label");
+}
+
 TEST(Healing, APlrGivesUpAMergePointThatARepairHasLeftOut)
 {
     Lab lab("A-B-C-D A-E-C B-F-D");
