@@ -253,11 +253,14 @@ uint32_t RSVP_DecNodeIdNbrReferCount(RSVP_NODEID_NBR_S *nbr, uint32_t pid, RSVP_
 {
     if (RSVP_AnyNull({nbr, local}))
         return RSVP_ERR;
-    if (RSVP_NODEID_REF_S *ref = FindReference(nbr, pid)) {
-        RSVP_DropReference(ref->reportCnt);
-        if (ref->reportCnt == 0)
-            RemoveReference(nbr, ref, local);
-    }
+    // A new master is told of its neighbours anew: others may still follow, and the end of smoothing drops what has
+    // none.
+    RSVP_NODEID_REF_S *ref = FindReference(nbr, pid);
+    if (!ref || ref->reportCnt == 0)
+        return RSVP_OK;
+    ref->reportCnt--;
+    if (ref->reportCnt == 0)
+        RemoveReference(nbr, ref, local);
     RSVP_DeleteNodeIdNbrIfUnused(nbr, local);
     return RSVP_OK;
 }

@@ -293,11 +293,12 @@ TEST(NodeIdHello, NeighbourIsLearntFromPathComputationAndGoesWithTheLastLsp)
 
 TEST(NodeIdHello, NeighbourLivesWhileAnythingHoldsIt)
 {
-    enum Step { kAdd1, kDelete1, kAdd2, kDelete2, kInstance1Gone, kConfigure, kUnconfigure };
+    enum Step { kAdd1, kDelete1, kAdd2, kDelete2, kInstance1Gone, kRecount1, kConfigure, kUnconfigure };
     const std::vector<Step> rows[] = {// the last step, and no earlier one, deletes it
                                       {kAdd1, kAdd2, kDelete1, kDelete1, kDelete2},
                                       {kAdd1, kAdd1, kDelete1, kDelete1},
                                       {kAdd1, kAdd1, kInstance1Gone},
+                                      {kAdd1, kRecount1, kDelete1, kAdd1, kDelete1},
                                       {kAdd1, kConfigure, kDelete1, kUnconfigure},
                                       {kConfigure, kAdd2, kUnconfigure, kInstance1Gone, kDelete2}};
     Lab lab("A-B");
@@ -312,6 +313,8 @@ TEST(NodeIdHello, NeighbourLivesWhileAnythingHoldsIt)
                 RSVP_ProcNbrDelNotify(&update, local);
             else if (step == kInstance1Gone)
                 RSVP_DelNodeIdNbrReferItemByPid(1, local);
+            else if (step == kRecount1) // as after a switchover
+                RSVP_CleanupNbrRef(1, local);
             else
                 RSVP_ProcCfgNodeIdNbr(Fields().U32(kIdOfC).bytes.data(), step == kConfigure ? 0 : 2, local);
             EXPECT_EQ(RSVP_TreeIsEmpty(local->hello.nodeIdNbrTree), &step == &steps.back()) << &steps - rows;
