@@ -191,6 +191,12 @@ void RSVP_NotifyLscUnBindInfoWhenDeletePsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *l
                local);
 }
 
+// The block that goes may be the one from which the standby was yet to hear which binding is the branch's.
+static void RepeatBinding(const RSVP_PSB_S *same, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_HA_RealBkpUpdateLsp(same, local);
+}
+
 static void StayInUse(RSVP_PSB_S *psb, uint32_t *isBindIdReleased, RSVP_LOCAL_DATA_S *local)
 {
     if (!(psb->FastRerouteInUseFlag & RSVP_FRR_PLR_IN_USE)) {
@@ -203,6 +209,7 @@ static void StayInUse(RSVP_PSB_S *psb, uint32_t *isBindIdReleased, RSVP_LOCAL_DA
     RSVP_GetOtherInUsePsb(psb, &same, &other, local);
     if (same) {
         RSVP_TRACE(RSVP_DBG_FRR, "same bind id and frr inuse state psb exist.");
+        RepeatBinding(same, local);
         return;
     }
     if (!other)
@@ -236,6 +243,7 @@ static void StayBound(RSVP_PSB_S *psb, uint32_t *isBindIdReleased, RSVP_LOCAL_DA
         TakeBindingOf(other, psb->outBranch, local);
     } else if (same) {
         RSVP_TRACE(RSVP_DBG_FRR, "Same bind id psb for frr binded exist");
+        RepeatBinding(same, local);
     } else {
         return;
     }
