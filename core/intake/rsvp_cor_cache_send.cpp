@@ -149,6 +149,13 @@ static bool TakeLeaves(RSVP_CACHE_S *cache, const RSVP_DI_TRANS_MSG_S *trans, RS
     return true;
 }
 
+// The merge point has yet to tell its refresh period, which may be longer than the own one (RFC 2205 3.7).
+static uint32_t PresumedRefreshMs(const RSVP_LOCAL_DATA_S *local)
+{
+    constexpr uint32_t kUsualMs = 30'000;
+    return local->intake.CurrRefrIntv < kUsualMs ? kUsualMs : local->intake.CurrRefrIntv;
+}
+
 void RSVP_NMCreateResvRcvCacheForFRR(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_CACHE_S tmpl;
@@ -174,7 +181,7 @@ void RSVP_NMCreateResvRcvCacheForFRR(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCA
 
     cache->packet = cache->message = cache->body = nullptr;
     cache->session->style.style = RSVP_STYLE_SE;
-    cache->refreshMs = local->intake.CurrRefrIntv;
+    cache->refreshMs = PresumedRefreshMs(local);
     cache->lifetime = RSVP_NmLifetime(local->intake.keepMultiplier, cache->refreshMs);
     ret = RSVP_StartCacheTimer(cache, local);
     if (ret != RSVP_OK)

@@ -18,6 +18,7 @@
 #include "include/rsvp_type_psb.h"
 #include "lab/configure.h"
 #include "lab/lab.h"
+#include "lab/packet_text.h"
 #include "tests/support/check_model.h"
 #include "tests/support/leftovers.h"
 #include "tests/support/wire_packet.h"
@@ -629,6 +630,24 @@ TEST(Repair, BypassThatItsTunnelManagerNoLongerNamesIsAgedOut)
             tem.Delete(bypass);
         net.ExpectNothingLeft();
     }
+}
+
+// Its PLR refreshes more often than the merge point, whose first two Resvs get lost.
+TEST(Repair, RepairedLspWaitsForAMergePointThatRefreshesSlowly)
+{
+    Network net;
+    Configure(net.lab["B"], GlobalConfig{.refreshSeconds = 10});
+    const Lsp lsp = net.SignalProtected(kLinkBypass);
+    Link &last = net.lab.Between("B", "E");
+    last.OnPacket([](const PacketEvent &packet) {
+        return packet.to.node->name == "B" && PacketText(packet.bytes).starts_with("Resv ") ? kDrop : kPass;
+    });
+    net.Cut("B", "C");
+    net.Run(60s);
+    last.OnPacket(nullptr);
+    net.Run(60s);
+    EXPECT_EQ(net.Routers(lsp), "ABECD");
+    EXPECT_TRUE(net.ingress.IsUp(lsp));
 }
 
 TEST(Repair, NoAttemptWaitsForPathComputationThatHasGone)
