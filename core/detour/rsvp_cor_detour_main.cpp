@@ -110,6 +110,8 @@ void RSVP_DetourClearMainPsbInfo(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     psb->LabelToUpStream = psb->LabelFromDownStream = psb->suggestedLabel = RSVP_NONE;
     psb->PrevHopAddr = psb->InIfAddr = psb->NextHopAddr = psb->OutIfAddr = psb->gmplsNextHop = 0;
     psb->PsbReserveState = psb->RROFlag = psb->FastRerouteInUseFlag = psb->pathSendTtl = 0;
+    psb->isGracefulShutdown = 0; // a new master would start the timers of these two for the next LSP
+    psb->SoftPreempted = 0;
     psb->OrluAbility = 0; // its ingress need not hear what becomes of the detours
     psb->pathHop = psb->resvHop = {};
 

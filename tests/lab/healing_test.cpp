@@ -259,6 +259,28 @@ TEST(Healing, NorOneThatWentDownDuringTheTakeoverBefore)
     }
 }
 
+// The detour from C, which passes B, outlives the LSP there, and the LSP comes back to it.
+TEST(Healing, ATakeoverEndsNoLspForAGracefulShutdownThatIsOver)
+{
+    DetourLab lab(1, "A-B-C-D B-E-D", /*hasStandby=*/true);
+    const LspSpec spec = Protected({.to = "D", .via = "B-C"}, FastReroute{.methods = FastReroute::kOneToOne});
+    lab.lsp = lab["A"].tem.Create(spec);
+    lab.RunFor(10s);
+    ASSERT_EQ(lab.Detours(), "BED CBED");
+    lab.Between("B", "C").Loss(1);
+    Configure(lab["B"], GlobalConfig{.gracefulShutdown = true, .detour = true}); // the ingress gives the LSP up
+    lab.RunFor(1s);
+    Configure(lab["B"], GlobalConfig{.detour = true});
+    lab.Between("B", "C").Loss(0);
+    lab["A"].tem.Create(spec);
+    lab.RunFor(1min);
+    lab.Settle();
+    ASSERT_TRUE(lab.Forwards(lab.lsp));
+    lab["B"].sim.supervisor.SwitchOver(lab["B"].first.Pid());
+    lab.RunFor(1min);
+    EXPECT_TRUE(lab.Forwards(lab.lsp)) << lab.Trace(lab.lsp);
+}
+
 TEST(Healing, APathThatHasWaitedBehindATearLeavesNoStateWithoutALifetime)
 {
     Lab lab("A-B-C");
