@@ -19,6 +19,7 @@
 #include "core/hello/rsvp_cor_hello.h"
 #include "core/interface/rsvp_cor_if_gmpls.h"
 #include "core/reliable/rsvp_cor_auth_handshake.h"
+#include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_config_record.h"
 #include "include/rsvp_count.h"
@@ -154,6 +155,13 @@ uint32_t RSVP_ReportNbrUpdateToRsvp0(RSVP_NBR_S *nbr, uint32_t operation, RSVP_L
                    operation, nbr->key.nbrAddr);
         return RSVP_OK;
     }
+    // The first instance counts anew with each smoothing. What it has not been told of since holds no reference there:
+    // its end would take that of another neighbour with the same LSR-ID.
+    const RSVP_SMOOTH_RUN_S *first = RSVP_HA_GetDiActiveSmoothInfo(local->Rsvp0Pid, local);
+    if (first && operation == RSVP_NBR_UPDATE_ADD)
+        nbr->diSmoothVer = first->version;
+    else if (first && nbr->diSmoothVer != first->version)
+        return RSVP_OK;
     const RSVP_NBR_UPDATE_S update{local->RsvpPid, nbr->key, nbr->NbrNodeId, operation};
     return RSVP_IsFirstInstance(local) ? ApplyUpdate(update, local) : RSVP_SendNbrUpdateMsgTommgr(&update, local);
 }
