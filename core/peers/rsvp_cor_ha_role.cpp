@@ -79,6 +79,7 @@ uint32_t RSVP_CleanInstancSetMasterInfo(RSVP_LOCAL_DATA_S *local)
     backup.isVerifying = 0;
     local->peers.HaPartnerCid = RSVP_NO_PARTNER;
     local->RsvpWorkMode = RSVP_ROLE_MASTER;
+    local->path.isLsrIdLocal = local->LsrId != 0; // Paths that end here come before the interface manager's answer
     RSVP_HA_CancelSlaveAgingJob(local);
     local->path.PathWlVer++; // what is not renewed from now on is aged
     local->socket.SockPathVer++;

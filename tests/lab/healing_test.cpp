@@ -281,6 +281,21 @@ TEST(Healing, ATakeoverEndsNoLspForAGracefulShutdownThatIsOver)
     EXPECT_TRUE(lab.Forwards(lab.lsp)) << lab.Trace(lab.lsp);
 }
 
+// Full Paths reach the new master before its interface manager has told it that the LSR-ID is a local address.
+TEST(Healing, ATakeoverRefusesNoLspThatEndsThere)
+{
+    Lab lab("A-B", {.hasStandby = true});
+    const Lsp lsp = lab["A"].tem.Create({.to = "B"});
+    lab.RunFor(1min);
+    lab.Settle();
+    const LabRouter &b = lab["B"];
+    b.sim.supervisor.SetPartner(b.sim.interfaces.Pid(), false);
+    b.sim.supervisor.FailMaster(b.first.Pid());
+    lab.RunFor(1min);
+    EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+    EXPECT_EQ(lab.PacketCount(RSVP_MSG_PATHERR), 0u);
+}
+
 TEST(Healing, APathThatHasWaitedBehindATearLeavesNoStateWithoutALifetime)
 {
     Lab lab("A-B-C");
