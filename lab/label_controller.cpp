@@ -452,8 +452,17 @@ void LabelController::Restate(const Tlv &request)
     if (!connect)
         return;
     const Key key = KeyOf(*connect, kConnectFixed);
-    if (NamesTakenLabel(*connect))
+    if (!key.lsp.isTree && NamesTakenLabel(*connect))
         return Preempt(key.lsp);
+    for (const Tlv &tlv : connect->Inner(kConnectFixed)) { // no message ends a tree at its leaf: the other LSP goes
+        const auto *holder = tlv.type == kTlvInSegment ? Lookup(tlv.U32(12)) : nullptr;
+        if (!holder || holder->first == key)
+            continue;
+        const Lsp other = holder->first.lsp;
+        Erase(table.find(holder->first));
+        if (!other.isTree)
+            Preempt(other);
+    }
     if (const auto old = table.find(key); old != table.end() && old->second.batch != batches[Partner()])
         Erase(old);
     Table::value_type &entry = *table.try_emplace(key).first;
