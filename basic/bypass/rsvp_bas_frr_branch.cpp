@@ -195,19 +195,24 @@ uint32_t RSVP_IsLastTimeBindOrUpgradeFinish(const RSVP_OUT_BRANCH_S *outBranch, 
     return 0;
 }
 
+// A PLR may put its own address in place of the originator. But where it keeps that, a leaf can have a second sub-LSP
+// with the same number from another originator.
 RSVP_PSB_S *RSVP_GetFrrInUsePsb(const RSVP_SENDER_TEMPLATE_KEY_S *sender, const RSVP_LSP_NODE_S *lsp, uint32_t leafDest,
                                 RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({sender, lsp, local}))
         return nullptr;
+    RSVP_PSB_S *found = nullptr;
     for (RSVP_PSB_S &psb : lsp->psbTree) {
-        if (psb.leafKey.subLsp.leafDest == leafDest && psb.leafKey.subLsp.subGroupId == sender->subGroupId) {
-            RSVP_TRACE(RSVP_DBG_PATH, "Get frr in use psb.(DestIPAddr = 0x%x, SubGroupID = 0x%x)", leafDest,
-                       sender->subGroupId);
-            return &psb;
-        }
+        const RSVP_S2L_SUB_LSP_KEY_S &key = psb.leafKey.subLsp;
+        if (key.leafDest != leafDest || key.subGroupId != sender->subGroupId)
+            continue;
+        if (!found || key.subGroupOrigId == sender->subGroupOrigId)
+            found = &psb;
     }
-    RSVP_TRACE(RSVP_DBG_PATH, "Can't get frr in use psb.(DestIPAddr = 0x%x, SubGroupID = 0x%x)", leafDest,
-               sender->subGroupId);
-    return nullptr;
+    RSVP_TRACE(RSVP_DBG_PATH,
+               found ? "Get frr in use psb.(DestIPAddr = 0x%x, SubGroupID = 0x%x)"
+                     : "Can't get frr in use psb.(DestIPAddr = 0x%x, SubGroupID = 0x%x)",
+               leafDest, sender->subGroupId);
+    return found;
 }

@@ -681,6 +681,25 @@ TEST_F(BypassRecords, LeavesOfABranchShareTheirBindingId)
     branch->ucFrrState = 0;
 }
 
+TEST_F(BypassRecords, PathOverABypassMeansTheSubLspOfItsOriginator)
+{
+    Reset(RSVP_SESSION_P2MP);
+    RSVP_PSB_S *one = AddProtected({.cType = RSVP_SESSION_P2MP, .leaf = kC, .subGroup = 1});
+    RSVP_PSB_S *other = AddProtected({.cType = RSVP_SESSION_P2MP, .leaf = kC, .subGroup = 2});
+    RSVP_TreeRemove(other->lsp->psbTree, other);
+    other->leafKey.subLsp.subGroupId = 1;
+    other->leafKey.subLsp.subGroupOrigId = kE;
+    RSVP_TreeInsert(other->lsp->psbTree, other);
+
+    RSVP_SENDER_TEMPLATE_KEY_S sender{.subGroupId = 1};
+    for (RSVP_PSB_S *meant : {one, other}) {
+        sender.subGroupOrigId = meant->leafKey.subLsp.subGroupOrigId;
+        EXPECT_EQ(RSVP_GetFrrInUsePsb(&sender, one->lsp, kC, local), meant);
+    }
+    sender.subGroupOrigId = kD; // the PLR's own
+    EXPECT_NE(RSVP_GetFrrInUsePsb(&sender, one->lsp, kC, local), nullptr);
+}
+
 TEST_F(BypassRecords, StandbyTakesAGivenIdOnce)
 {
     IdPool *pool = local->frame.bindIdPool;
