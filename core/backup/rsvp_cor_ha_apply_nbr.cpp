@@ -6,6 +6,7 @@
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_psb.h"
+#include "core/backup/rsvp_cor_ha_apply_lsp.h"
 #include "core/hello/rsvp_cor_gr_fsm.h"
 #include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/hello/rsvp_cor_hello.h"
@@ -18,6 +19,7 @@
 #include "include/rsvp_mem.h"
 #include "include/rsvp_type_auth.h"
 #include "include/rsvp_type_nbr.h"
+#include "include/rsvp_type_psb.h"
 #include "include/rsvp_type_psb_nbr.h"
 #include "scheduler/rsvp_bas_timer_start.h"
 
@@ -170,6 +172,7 @@ uint32_t RSVP_HA_RcvRealBackUpNbrMsg(const RSVP_PEER_TLV_S &tlv, RSVP_LOCAL_DATA
 
 // Deletion
 
+// A master ends its neighbour after all LSPs there. What is left was ended, too, but the message has been lost.
 void RSVP_DeleteAllUpOrDownStreamNbr(RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, uint64_t> &nodes, bool isUpstream,
                                      RSVP_LOCAL_DATA_S *local)
 {
@@ -178,11 +181,14 @@ void RSVP_DeleteAllUpOrDownStreamNbr(RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, uint64_t> 
         if (!psb) {
             RSVP_ASSERT("a neighbour lists an LSP that is not there");
             RSVP_TreeRemove(nodes, node);
-        } else if (isUpstream) {
-            RSVP_DeleteUpStreamNbr(psb, node, local);
-        } else {
-            RSVP_DeleteDownStreamNbr(psb, node, 1, local);
+            continue;
         }
+        if (isUpstream)
+            RSVP_DeleteUpStreamNbr(psb, node, local);
+        else
+            RSVP_DeleteDownStreamNbr(psb, node, 1, local);
+        if (RSVP_TreeIsEmpty(isUpstream ? psb->upNbrTree : psb->stDownStreamNbrTree))
+            RSVP_HA_DelP2PLsp(&psb->leafKey, local);
     }
 }
 

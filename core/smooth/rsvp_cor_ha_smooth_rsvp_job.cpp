@@ -22,14 +22,12 @@
 #include "core/intake/rsvp_cor_cache_pathmsg.h"
 #include "core/intake/rsvp_cor_cache_resvmsg.h"
 #include "core/lsp/rsvp_cor_act.h"
-#include "core/lsp/rsvp_cor_lsp.h"
 #include "core/path/rsvp_cor_path_send.h"
 #include "core/reliable/rsvp_cor_auth_state.h"
 #include "core/resv/rsvp_cor_resv_send.h"
 #include "core/smooth/rsvp_cor_ha_smooth.h"
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp.h"
 #include "core/smooth/rsvp_cor_ha_smooth_ver.h"
-#include "include/rsvp_lasterr.h"
 #include "include/rsvp_type_cache.h"
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_instance.h"
@@ -262,22 +260,12 @@ static uint32_t SmoothResv(RSVP_PSB_S *psb, uint32_t pid, uint16_t version, RSVP
     return sent;
 }
 
-// The former master had ended the LSP with its previous hop, and only the end of the hop has reached the standby.
-static bool HasNoPreviousHop(const RSVP_PSB_S *psb)
-{
-    return !RSVP_IsIngress(psb) && RSVP_TreeIsEmpty(psb->upNbrTree);
-}
-
 uint32_t RSVP_HA_RsvpDiSmoothLsp(RSVP_SESSIONENTRY_S *session, uint32_t pid, uint32_t *count, uint16_t version,
                                  RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({session, count, local}))
         return RSVP_ERR;
     RSVP_ForEachPsb(session, local, [&](RSVP_PSB_S *psb) {
-        if (pid == local->RsvpPid && HasNoPreviousHop(psb)) {
-            RSVP_DeleteLspFor(psb, RSVP_LASTERR_DIST_SMOOTH_AGING, psb->InIfAddr, local);
-            return;
-        }
         RSVP_HA_RsvpDiSmoothPsbTimer(psb, local);
         local->smooth.SendDiSmooth = 1;
         if (psb->pathActiveVer != version && RSVP_CheckLspGrVer(psb, RSVP_GR_VER_DOWNSTREAM, local) == 1)
