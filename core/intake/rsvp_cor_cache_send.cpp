@@ -454,7 +454,7 @@ bool RSVP_NmIsHeldByRestart(const RSVP_CACHE_S *cache, const RSVP_NBR_S *nbr)
 bool RSVP_NmIsSummarised(const RSVP_CACHE_S *cache, const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
     if (!cache->msgId || cache->msgId->isAcked == 0 || (local->config.CapFlag & RSVP_CAP_SREFRESH) == 0 ||
-        nbr->isSrefreshCapable != 1 || cache->grVer != nbr->gr.version)
+        nbr->isSrefreshCapable != 1 || cache->isFrrInUse == 1 || cache->grVer != nbr->gr.version)
         return false;
     const uint32_t forced = local->lsp.SoftStateForceRefreshCnt;
     if (forced != 0)

@@ -47,12 +47,11 @@ static ID_KIND IdKindOf(const RSVP_PKT_INFO_S *pkt)
     case RSVP_MSG_PATH:
     case RSVP_MSG_RESV:
         return ID_OF_STATE;
-    case RSVP_MSG_SREFRESH:
-        return pkt->ucFrrInUse == 1 ? NO_ID : ID_RETRANSMITTED;
     case RSVP_MSG_PATHERR:
     case RSVP_MSG_RESVERR:
     case RSVP_MSG_PATHTEAR:
     case RSVP_MSG_RESVTEAR:
+    case RSVP_MSG_SREFRESH:
         return ID_RETRANSMITTED;
     default:
         return ID_PLAIN;

@@ -29,9 +29,8 @@ uint32_t RSVP_BkgdSrefresh(const RSVP_NBR_S *nbr, RSVP_JOB_CB_S *job, RSVP_LOCAL
 uint32_t RSVP_BkgdDelSrefresh(const RSVP_NBR_S *nbr, RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
 
 // One Srefresh. 'list' stays the caller's. The second sends what has been encoded into the packet buffer.
-uint32_t RSVP_CreateSrefreshMsg(const RSVP_NBR_S *nbr, RSVP_MSGID_LIST_NODE_S *list, bool isFrrInUse,
-                                RSVP_LOCAL_DATA_S *local);
-uint32_t RSVP_SendSrefreshMsg(const RSVP_COMM_MSG_S *msg, bool isFrrInUse, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_CreateSrefreshMsg(const RSVP_NBR_S *nbr, RSVP_MSGID_LIST_NODE_S *list, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_SendSrefreshMsg(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
 
 // The switch. While it is on, the core hands over all state once a day.
 

@@ -882,3 +882,33 @@ TEST(RepairedLsp, LivesAndEndsOverItsBypassWithKeysAndRefreshReduction)
         }
     }
 }
+
+// C forms the tear of a forgotten LSP like those of a neighbour, with the flag of refresh reduction, but asks for the
+// key of its link in a summary refresh.
+TEST(RepairedLsp, IsRefreshedInFullAlsoWhenItsMergePointClaimsRefreshReduction)
+{
+    Lab lab("A-B-C B-D-C");
+    ConfigureAll(lab, GlobalConfig{.srefresh = true, .reliable = true});
+    for (const char *router : {"D", "C"})
+        for (const auto &end : lab[router].sim.node.interfaces)
+            if (end->link == &lab.Between("D", "C"))
+                Configure(lab[router], InterfaceConfig{.ifIndex = end->index, .keys = {.key = "secret"}});
+    lab.RunFor(100s);
+    lab["A"].tem.onFailure = lab["B"].tem.onFailure = TunnelManager::OnFailure::Keep;
+    lab["B"].tem.bypasses.Create({.to = "C", .via = "D", .protects = "C", .tunnel = 100});
+    const Lsp lsp = lab["A"].tem.Create(Protected({.to = "C", .via = "B"}));
+    const Lsp forgotten = lab["A"].tem.Create(Protected({.to = "C", .via = "B", .tunnel = 2}));
+    lab.RunFor(100s);
+    lab.Between("B", "C").Down();
+    lab.RunFor(100s);
+
+    lab.Between("D", "C").Loss(1);
+    lab["A"].tem.Delete(forgotten);
+    lab.RunFor(40s); // until B has given up
+    lab.Between("D", "C").Loss(0);
+    lab.Ladder();
+    lab.RunFor(200s);
+    EXPECT_NE(lab.Packets().find("C > D  ResvTear  tunnel 2 lsp 1"), std::string::npos);
+    lab.RunFor(700s);
+    EXPECT_TRUE(lab.Forwards(lsp));
+}
