@@ -267,10 +267,14 @@ uint32_t RSVP_HA_RsvpDiSmoothLsp(RSVP_SESSIONENTRY_S *session, uint32_t pid, uin
         return RSVP_ERR;
     RSVP_ForEachPsb(session, local, [&](RSVP_PSB_S *psb) {
         RSVP_HA_RsvpDiSmoothPsbTimer(psb, local);
+        // With detours an LSP passes several instances, and the last one that was told has stamped it with a version of
+        // its own.
+        const bool hasDetours = RSVP_IsExistDetour(psb, local) != 0;
         local->smooth.SendDiSmooth = 1;
-        if (psb->pathActiveVer != version && RSVP_CheckLspGrVer(psb, RSVP_GR_VER_DOWNSTREAM, local) == 1)
+        if ((hasDetours || psb->pathActiveVer != version) &&
+            RSVP_CheckLspGrVer(psb, RSVP_GR_VER_DOWNSTREAM, local) == 1)
             *count += SmoothPath(psb, pid, version, local);
-        if (psb->resvActiveVer != version && RSVP_CheckLspGrVer(psb, RSVP_GR_VER_UPSTREAM, local) == 1)
+        if ((hasDetours || psb->resvActiveVer != version) && RSVP_CheckLspGrVer(psb, RSVP_GR_VER_UPSTREAM, local) == 1)
             *count += SmoothResv(psb, pid, version, local);
         local->smooth.SendDiSmooth = 0;
     });
