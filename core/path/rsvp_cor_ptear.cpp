@@ -142,6 +142,8 @@ uint32_t RSVP_PathTearPsb(RSVP_PSB_S **psbRef, const RSVP_COMM_MSG_S *received, 
     if (RSVP_AnyNull({psb->lsp}) || RSVP_AnyNull({psb->lsp->session}))
         return RSVP_ERR;
     ClearQueue(psb, psb->leafKey.sender, local);
+    if (RSVP_IsBypassMpInUse(psb)) // its Paths carry the address of the PLR
+        ClearQueue(psb, psb->frrInfo->mpSender.sender, local);
     if (received) {
         const RSVP_NBR_KEY_S upKey = UpNbrKeyOfTear(received);
         RSVP_PSB_NBR_NODE_S *upNode = RSVP_GetPsbUpStreamNbrNode(psb, &upKey, local);
