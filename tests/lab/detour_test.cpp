@@ -655,6 +655,7 @@ TEST(Detours, CarryTheLspAndItsOwnHopThatHasGoneHearsNoResv)
     lab.RunFor(5min);
     lab.Packets("D");
     Configure(lab["D"], GlobalConfig{.rroPolicy = {2, 6, 3, 6, 2}, .detour = true});
+    Configure(lab["D"], IdentityConfig{.entropyLabel = true});
     lab.RunFor(60s);
     EXPECT_EQ(lab.Packets("D").find("D > C  Resv"), std::string::npos);
 }
