@@ -126,6 +126,7 @@ void RSVP_HA_FreeIf(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
         RSVP_DelTeLink(ifEntry->IfIndex, local);
         RSVP_ChangeIfTasks(ifEntry, 0, RSVP_IF_TASKS_MAIN, local);
     }
+    ifEntry->IfState = 0; // if the entry stays, the master's next one begins like that, and loses no LSP by it
     RSVP_DeleteIfEntryByPointer(ifEntry, local);
 }
 

@@ -300,6 +300,25 @@ TEST_F(StandbyCopy, OfAnInterfaceThatIsWithoutRsvpForAMoment)
     EXPECT_EQ(CompareCopies(At("B")), "");
 }
 
+// The master's new entry is down until the interface manager answers, while a former master has kept the old one.
+TEST_F(StandbyCopy, OwesNothingForAnInterfaceThatIsConfiguredAnew)
+{
+    Start("A-B");
+    At("B").sim.supervisor.SwitchOver(At("B").first.Pid());
+    lab->RunFor(60s);
+    ASSERT_NE(&At("B").Master(), &At("B").first);
+    const InterfaceConfig config{.ifIndex = 2};
+    const TeLinkConfig te{.ifIndex = 2};
+    Unconfigure(At("B"), te);
+    Unconfigure(At("B"), config);
+    lab->RunFor(5ms);
+    Configure(At("B"), config);
+    lab->RunFor(10s);
+    Configure(At("B"), te);
+    lab->RunFor(10s);
+    EXPECT_EQ(At("B").first.Local()->peers.HaIfBatchTaskCnt, 0u);
+}
+
 // A configured peer has no interface until an LSP comes from it.
 TEST_F(StandbyCopy, OfAConfiguredPeerThatFindsItsInterface)
 {
