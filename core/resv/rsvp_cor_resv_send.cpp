@@ -146,8 +146,7 @@ uint32_t RSVP_SendResvMsgToNm(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     return psb->delaySendTimer != 0 ? RSVP_OK : RSVP_SendResvMsgToNmWithMsgType(psb, RSVP_TRANS_RESV, local);
 }
 
-// The previous hop of the LSP itself has gone, and only the detour that feeds it gets Resvs.
-static bool IsFedByDetour(const RSVP_PSB_S *psb)
+bool RSVP_IsFedByDetour(const RSVP_PSB_S *psb)
 {
     return RSVP_IsOneToOneProtected(psb) && RSVP_IsMpInUse(psb);
 }
@@ -156,7 +155,7 @@ uint32_t RSVP_SendResvCacheUpdateMsgToNm(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *loc
 {
     if (RSVP_AnyNull({psb, local}))
         return RSVP_ERR;
-    if (IsFedByDetour(psb))
+    if (RSVP_IsFedByDetour(psb))
         return RSVP_OK;
     return RSVP_SendResvMsgToNmWithMsgType(psb, RSVP_TRANS_RESV_CACHE, local);
 }
@@ -176,7 +175,7 @@ uint32_t RSVP_SendS2LResvMsg(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         RSVP_TRACE(RSVP_DBG_RESV, "LSP is not up then no need to send Resv Msg!\r\n");
         return RSVP_OK;
     }
-    if (IsFedByDetour(psb)) {
+    if (RSVP_IsFedByDetour(psb)) {
         RSVP_TRACE(RSVP_DBG_RESV, "Detour MP in use, no need to send Resv Msg!\r\n");
         return RSVP_OK;
     }

@@ -3,6 +3,9 @@
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_type_object.h"
 
+// The previous hop of the LSP itself has gone, and only the detour that feeds it gets Resvs.
+bool RSVP_IsFedByDetour(const RSVP_PSB_S *psb);
+
 // To the previous hop or, at the ingress, to the tunnel manager. Fails only when that report is refused.
 uint32_t RSVP_SendS2LResvMsg(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ReportResvEvent(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);

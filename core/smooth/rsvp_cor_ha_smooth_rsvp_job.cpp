@@ -244,8 +244,8 @@ static uint32_t SmoothPath(RSVP_PSB_S *psb, uint32_t pid, uint16_t version, RSVP
 static uint32_t SmoothResv(RSVP_PSB_S *psb, uint32_t pid, uint16_t version, RSVP_LOCAL_DATA_S *local)
 {
     uint32_t sent = 0;
-    const bool isDetoured = RSVP_IsOneToOneProtected(psb) && RSVP_IsMpInUse(psb);
-    if (RSVP_OwnerOfUpstream(psb, local) == pid && !RSVP_IsIngress(psb) && RSVP_IsFullyConnected(psb) && !isDetoured) {
+    if (RSVP_OwnerOfUpstream(psb, local) == pid && !RSVP_IsIngress(psb) && RSVP_IsFullyConnected(psb) &&
+        !RSVP_IsFedByDetour(psb)) {
         RSVP_SendResvMsgToNm(psb, local);
         sent++;
     }
