@@ -231,10 +231,20 @@ TEST(SwitchoverAgain, TheFormerMasterEndsNoSocketPath)
 struct SwitchoverLater : testing::Test {
     void Start(std::string_view map)
     {
+        neighbour.reset();
         lab.reset(); // one at a time
         lab = std::make_unique<Lab>(map, LabSetup{.hasStandby = true});
         ConfigureAll(*lab, GlobalConfig{.gracefulRestart = true, .detour = true});
         Configure((*lab)["B"], CspfConfig{});
+    }
+    // Three LSPs from A to C. B speaks Hello with the one of the two that will restart.
+    void StartBeside(const char *name)
+    {
+        Start("A-B-C");
+        Configure((*lab)["B"], InterfaceConfig{.ifIndex = *name == 'A' ? 2u : 3u, .hello = true});
+        neighbour = std::make_unique<RestartingNeighbour>(*lab, name, "B");
+        (*lab)["A"].tem.CreateMany({.to = "C"}, 3);
+        lab->RunFor(40s);
     }
     void SwitchOver(Loop::Time after)
     {
@@ -247,16 +257,13 @@ struct SwitchoverLater : testing::Test {
         return AskFor((*lab)["B"], "neighbours", fields, {{1, ParseAddress(address)}});
     }
     std::unique_ptr<Lab> lab;
+    std::unique_ptr<RestartingNeighbour> neighbour;
 };
 
 TEST_F(SwitchoverLater, ANeighbourThatDoesNotReturnFromItsRestartIsGivenUpInTime)
 {
-    Start("A-B-C");
-    Configure((*lab)["B"], InterfaceConfig{.ifIndex = 3, .hello = true});
-    RestartingNeighbour next(*lab, "C", "B");
-    (*lab)["A"].tem.CreateMany({.to = "C"}, 3);
-    lab->RunFor(40s);
-    next.Crash();
+    StartBeside("C");
+    neighbour->Crash();
     SwitchOver(20s);
     EXPECT_EQ((*lab)["A"].tem.UpCount(), 3u);
     lab->RunFor(60s);
@@ -280,15 +287,11 @@ TEST_F(SwitchoverLater, ANeighbourThatRecoversItsLspsKeepsThemAndNoOther)
 {
     for (const char *name : {"A", "C"}) {
         SCOPED_TRACE(name);
-        Start("A-B-C");
-        Configure((*lab)["B"], InterfaceConfig{.ifIndex = *name == 'A' ? 2u : 3u, .hello = true});
-        RestartingNeighbour neighbour(*lab, name, "B");
-        (*lab)["A"].tem.CreateMany({.to = "C"}, 3);
-        lab->RunFor(40s);
-        neighbour.Crash();
+        StartBeside(name);
+        neighbour->Crash();
         lab->RunFor(20s);
-        neighbour.recovers = [](uint16_t tunnel) { return tunnel != 2; };
-        neighbour.Return({.instance = 2, .recoveryMs = 60000, .wantsRecoveryPath = true});
+        neighbour->recovers = [](uint16_t tunnel) { return tunnel != 2; };
+        neighbour->Return({.instance = 2, .recoveryMs = 60000, .wantsRecoveryPath = true});
         SwitchOver(10s);
         EXPECT_EQ(AskForNeighbour(*name == 'A' ? "10.0.1.1" : "10.0.2.2", {"restartState", "recoveryMs", "recoveries"}),
                   "restartState  recoveryMs  recoveries\nrecovering    60000       1\n");
@@ -305,14 +308,10 @@ TEST_F(SwitchoverLater, ANeighbourMayTakeItsTimeToRestart)
 {
     for (const char *name : {"A", "C"}) {
         SCOPED_TRACE(name);
-        Start("A-B-C");
-        Configure((*lab)["B"], InterfaceConfig{.ifIndex = *name == 'A' ? 2u : 3u, .hello = true});
-        RestartingNeighbour neighbour(*lab, name, "B");
-        (*lab)["A"].tem.CreateMany({.to = "C"}, 3);
-        lab->RunFor(40s);
-        neighbour.Return({.restartMs = 900000});
+        StartBeside(name);
+        neighbour->Return({.restartMs = 900000});
         lab->RunFor(10s);
-        neighbour.Crash();
+        neighbour->Crash();
         lab->RunFor(20s);
         EXPECT_EQ(
             AskForNeighbour(*name == 'A' ? "10.0.1.1" : "10.0.2.2", {"restartState", "isRestartRunning", "restartMs"}),
