@@ -18,6 +18,7 @@
 #include "core/bypass/rsvp_cor_frr_sweep.h"
 #include "core/bypass/rsvp_cor_frr_unbind.h"
 #include "core/capture/rsvp_cor_trksrc_ability.h"
+#include "core/detour/rsvp_cor_detour_loss.h"
 #include "core/detour/rsvp_cor_detour_main.h"
 #include "core/detour/rsvp_cor_detour_path.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
@@ -208,13 +209,26 @@ bool RSVP_ReviewBackupMethod(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     return false;
 }
 
+// The hop sends the LSP where it has sent a detour until now. It has one Path for both, so that detour is over.
+static void EndDetourFrom(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *upNode, RSVP_LOCAL_DATA_S *local)
+{
+    psb->keptPathHop = upNode->nbrKey.nbrAddr;
+    if (RSVP_DETOUR_XC_S *xc = RSVP_DetourXcOf(psb, upNode))
+        RSVP_ProDeleteUpStreamNbrNodeFormDetourXc(psb, xc, upNode, local);
+    else
+        RSVP_DeleteUpStreamNbr(psb, upNode, local);
+    psb->keptPathHop = 0;
+}
+
 // With one-to-one backup, a Path of the protected LSP itself shows that its previous hop is back (RFC 4090 6.5.2).
 // True when the LSP came by a detour until now.
 static bool RevertMergePoint(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (!RSVP_IsOneToOneProtected(psb) || !RSVP_IsMpInUse(psb))
         return false;
-    // The node has gone when the interface lost TE or its address.
+    // The node has gone when the interface lost TE or its address, and a detour may have come that way since.
+    if (RSVP_PSB_NBR_NODE_S *upNode = RSVP_GetPsbMainUpStreamNbrNode(psb, local); upNode && RSVP_IsDetourNode(upNode))
+        EndDetourFrom(psb, upNode, local);
     if (!RSVP_GetPsbMainUpStreamNbrNode(psb, local) && RSVP_LinkMainUpstream(psb, local) != RSVP_OK)
         return false;
     psb->FastRerouteInUseFlag &= static_cast<uint8_t>(~RSVP_FRR_MP_IN_USE);

@@ -63,6 +63,11 @@ struct Fork : DetourLab {
     LinkTap fromB{*this, "B", "E"};
 };
 
+bool Has(const std::string &text, const char *part)
+{
+    return text.find(part) != std::string::npos;
+}
+
 // B's detour merges at C, which has none of its own. G offers another way from there.
 struct Merge : DetourLab {
     Merge() : DetourLab(1, "A-B-C-D B-E E-C C-G G-D")
@@ -72,6 +77,9 @@ struct Merge : DetourLab {
         BringUp();
         EXPECT_EQ(Detours(), "BECD");
     }
+
+    // By the RRO that C sends on.
+    bool IsFedByE() const { return Has(toD.Last("C", RSVP_MSG_PATH).Object(RSVP_CLASS_RRO), "0a00 0501"); }
 
     LinkTap fromE{*this, "E", "C"};
     LinkTap toD{*this, "C", "D"};
@@ -85,11 +93,6 @@ bool HasMainHalf(LabRouter &router)
     for (RSVP_SESSIONENTRY_S &session : local->model.sessionTree)
         RSVP_ForEachPsb(&session, local, [&](const RSVP_PSB_S *psb) { hasOne |= RSVP_HasMainHalf(psb); });
     return hasOne;
-}
-
-bool Has(const std::string &text, const char *part)
-{
-    return text.find(part) != std::string::npos;
 }
 
 // Until B asks the label controller to connect the hop that has returned.
@@ -322,14 +325,36 @@ TEST(DetourMergePoint, FollowsTheDetourUntilThePreviousHopIsHeardAgain)
     lab["C"].bfd.Fail(ParseAddress("10.0.2.1"));
     lab.Ladder("C");
     lab.RunFor(70s);
-    const auto isFedByE = [&] { return Has(lab.toD.Last("C", RSVP_MSG_PATH).Object(RSVP_CLASS_RRO), "0a00 0501"); };
-    EXPECT_TRUE(isFedByE());
+    EXPECT_TRUE(lab.IsFedByE());
     EXPECT_FALSE(Has(lab.Packets("C"), "C > B  Resv"));
 
     lab["C"].bfd.Mend(ParseAddress("10.0.2.1"));
     fromB.Send("B", fromB.Last("B", RSVP_MSG_PATH));
     EXPECT_TRUE(Has(lab.Packets("C"), "C > B  Resv"));
-    EXPECT_FALSE(isFedByE());
+    EXPECT_FALSE(lab.IsFedByE());
+}
+
+// While C doesn't know B as the LSP's hop, a detour comes from there, and then the LSP again.
+TEST(DetourMergePoint, KnowsThePreviousHopThatHasSentADetourMeanwhile)
+{
+    Merge lab;
+    LinkTap fromB(lab, "B", "C");
+    lab.RunFor(60s);
+    const WirePacket path = fromB.Last("B", RSVP_MSG_PATH);
+    fromB.Drop(RSVP_MSG_PATH);
+    Unconfigure(lab["C"], TeLinkConfig{.ifIndex = 2});
+    lab.RunFor(1s);
+    fromB.Send("B", WirePacket(path).Remove(RSVP_CLASS_FAST_REROUTE).Append("000c3f07 0a000101 0a000102"));
+    EXPECT_TRUE(Has(lab.Packets("C"), "C > B  Resv"));
+    fromB.Send("B", path);
+    Configure(lab["C"], TeLinkConfig{.ifIndex = 2});
+    lab.RunFor(1s);
+
+    lab.Between("B", "C").Down();
+    lab.RunFor(1s);
+    EXPECT_TRUE(lab.IsFedByE());
+    EXPECT_EQ(lab.Way(), "ABECD");
+    ExpectCleanEnd(lab);
 }
 
 TEST(DetourMergePoint, TellsTheIngressOverTheDetourThatItIsSoftlyPreempted)
