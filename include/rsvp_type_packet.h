@@ -16,6 +16,7 @@ struct RSVP_PKT_INFO_S {
     uint8_t ucMsgType;
     uint8_t ucTtl;      // received: of the IP header
     uint8_t ucFrrInUse; // 1: the LSP's fast reroute is in use
+    uint8_t ucIsKnown;  // received: 1 for a PLR's Path when another instance has the LSP
     uint8_t *pucPkt;    // not owned; begins with the IP header
 
     // MESSAGE_ID to be inserted when the packet is sent

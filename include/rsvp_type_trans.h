@@ -25,6 +25,9 @@ enum : uint16_t { // trans types; 1 to 7 are the RSVP message types
     RSVP_TRANS_DETOUR_PATHERR = 25,
     RSVP_TRANS_DETOUR_RESVERR = 26,
     RSVP_TRANS_TYPES = 27,
+    // Between the neighbour sides of two instances; see core/distributed/rsvp_cor_di_repair.h.
+    RSVP_TRANS_ASKED_PATH = 32,
+    RSVP_TRANS_KNOWN_PATH = 33,
 };
 inline constexpr uint32_t RSVP_TRANS_HAS_FRR_TUNNEL = 0x80; // flags: the message goes over a bypass
 inline constexpr uint8_t RSVP_TRANS_DETACH = 0x01;          // detach: keep the path send cache, but do not refresh it

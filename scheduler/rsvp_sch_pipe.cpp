@@ -163,6 +163,25 @@ static uint32_t HandToNeighbourSide(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *loc
     return ret;
 }
 
+static uint32_t TakePacket(RSVP_PKT_INFO_S *pkt, uint8_t *packet, uint32_t length, const SOCK_RECV_S *info,
+                           RSVP_LOCAL_DATA_S *local)
+{
+    uint32_t ret = RSVP_CheckSocketData(packet, length, info, local);
+    if (ret == RSVP_OK)
+        ret = RSVP_FillPktInfo(pkt, packet, length, info);
+    return ret == RSVP_OK ? HandToNeighbourSide(pkt, local) : ret;
+}
+
+// It was counted when it came.
+uint32_t RSVP_ProcKnownPath(uint8_t *packet, uint32_t length, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({packet, local}))
+        return RSVP_ERR;
+    const SOCK_RECV_S info{.ifIndex = ifIndex};
+    RSVP_PKT_INFO_S pkt{.ucIsKnown = 1};
+    return TakePacket(&pkt, packet, length, &info, local);
+}
+
 uint32_t RSVP_ProcSocketData(uint8_t *packet, uint32_t length, const SOCK_RECV_S *info, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({packet, info, local}))
@@ -178,11 +197,7 @@ uint32_t RSVP_ProcSocketData(uint8_t *packet, uint32_t length, const SOCK_RECV_S
     } else {
         if (info->traceHandle != 0)
             TraceReceived(packet, length, info, local);
-        ret = RSVP_CheckSocketData(packet, length, info, local);
-        if (ret == RSVP_OK)
-            ret = RSVP_FillPktInfo(&pkt, packet, length, info);
-        if (ret == RSVP_OK)
-            ret = HandToNeighbourSide(&pkt, local);
+        ret = TakePacket(&pkt, packet, length, info, local);
     }
     if (pkt.ucMsgType != RSVP_MSG_BUNDLE) // the neighbour side counts its parts
         RSVP_NmCountReceived(&pkt, local);

@@ -8,6 +8,7 @@
 #include "basic/distributed/rsvp_bas_mmgr_rsvpdi.h"
 #include "basic/maintain/rsvp_bas_event_log.h"
 #include "basic/peers/rsvp_bas_cm.h"
+#include "core/distributed/rsvp_cor_di_repair.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/hello/rsvp_cor_gr.h"
 #include "core/hello/rsvp_cor_gr_nbr.h"
@@ -24,6 +25,7 @@
 #include "include/rsvp_mem.h"
 #include "include/rsvp_type_instance.h"
 #include "platform/host.h"
+#include "scheduler/rsvp_sch_pipe.h"
 
 static constexpr RSVP_SOURCE_S kSource{1113, "rsvp_cor_di_recv"};
 
@@ -127,7 +129,14 @@ static uint32_t TakeForCore(const RSVP_PEER_TLV_S *tlv, RSVP_DI_RSVP_CB_S *sende
     if (const uint32_t ret = RSVP_DecRsvpDiNmTransMsg(tlv, &trans, local); ret != RSVP_OK)
         return CountFailure(ret, sender);
     trans.corePid = sender->pid; // the answer goes there
-    return RSVP_CoreProcTransMsg(&trans, local);
+    switch (trans.transType) {
+    case RSVP_TRANS_ASKED_PATH:
+        return RSVP_DI_ProcAskedPath(&trans, sender, local);
+    case RSVP_TRANS_KNOWN_PATH:
+        return RSVP_ProcKnownPath(trans.packet, trans.packetLength, RSVP_TransArrivalIf(&trans), local);
+    default:
+        return RSVP_CoreProcTransMsg(&trans, local);
+    }
 }
 
 // The packet may be changed on its way out, so it goes where those of the own core are formed.

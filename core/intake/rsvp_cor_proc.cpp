@@ -354,6 +354,8 @@ static uint32_t ProcDecoded(RSVP_PKT_INFO_S *pkt, RSVP_MSG_PART_S *part, RSVP_LO
     pkt->uiHopAddr = PreviousHopOf(pkt, *part, local);
 
     uint32_t ret = RSVP_NmProcAuthMsg(pkt, part, ifEntry, local);
+    if (ret == RSVP_AUTH_ASKS)
+        return RSVP_OK;
     if (ret != RSVP_OK) {
         RSVP_EventLogRcvErrProtPack(pkt->ucMsgType, RSVP_BAD_PKT_AUTH, pkt->uiInIfIndex, local);
         RSVP_TRACE(RSVP_DBG_AUTH, "RSVP Nm failed to process auth (msg type = %u).", pkt->ucMsgType);

@@ -9,6 +9,9 @@ bool RSVP_IsGmplsPath(const RSVP_COMM_MSG_S *msg);
 
 // Whose Path it is
 bool RSVP_IsPlrPath(const RSVP_COMM_MSG_S *msg, const RSVP_LSP_NODE_S *lsp); // as its sender template claims
+// Whether this core has the LSP, and would take a Path from this sender as that of a PLR.
+bool RSVP_MayMergeFromPlr(const RSVP_SESSION_KEY_S *session, const RSVP_SENDER_TEMPLATE_KEY_S *sender,
+                          RSVP_LOCAL_DATA_S *local);
 // From the PSB's previous hop, which is the PLR at an MP in use, and the tunnel manager at the ingress.
 bool RSVP_IsPathFromUpstream(const RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb);
 // The LSP is established, and this Path comes neither from upstream of any of its PSBs nor from a PLR that one of them

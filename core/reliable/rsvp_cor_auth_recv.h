@@ -4,6 +4,8 @@
 
 struct RSVP_INTEGRITY_S;
 
+inline constexpr uint32_t RSVP_AUTH_ASKS = 2; // another instance may send the packet back, and then it is good
+
 // Every packet passes here after its first pass; everything but RSVP_OK drops it. 'ifEntry' may be null. A packet
 // whose claim to come over a bypass is not believed loses that mark.
 uint32_t RSVP_NmProcAuthMsg(RSVP_PKT_INFO_S *pkt, RSVP_MSG_PART_S *part, const RSVP_IFENTRY_S *ifEntry,

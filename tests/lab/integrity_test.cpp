@@ -913,6 +913,97 @@ TEST(RepairedLsp, IsRefreshedInFullAlsoWhenItsMergePointClaimsRefreshReduction)
     EXPECT_TRUE(lab.Forwards(lsp));
 }
 
+namespace
+{
+// B protects its link to C by a bypass through D, and the last link of that has a key.
+struct KeyedBypass {
+    KeyedBypass(const LabSetup &setup) : lab("A-B-C B-D-C", setup)
+    {
+        for (const char *router : {"D", "C"})
+            for (const auto &end : lab[router].sim.node.interfaces)
+                if (end->link == &lab.Between("D", "C"))
+                    Configure(lab[router], InterfaceConfig{.ifIndex = end->index, .keys = {.key = "secret"}});
+        lab.RunFor(1s);
+        lab["A"].tem.onFailure = lab["B"].tem.onFailure = TunnelManager::OnFailure::Keep;
+        lab["B"].tem.bypasses.Create({.to = "C", .via = "D", .protects = "C", .tunnel = 100});
+    }
+
+    Lab lab;
+};
+} // namespace
+
+// The PLR cannot sign, and the instance that has the link knows nothing of the LSP.
+TEST(RepairedLsp, MayArriveByALinkWithAKeyAtAnotherInstance)
+{
+    enum Loss { NONE, BEFORE_THE_REPAIR, AFTER_IT };
+    for (const Loss loss : {NONE, BEFORE_THE_REPAIR, AFTER_IT}) {
+        for (const char *split : {"C: D", "C: B"}) {
+            SCOPED_TRACE(testing::Message() << split << ", loss " << loss);
+            KeyedBypass net({.hasStandby = loss != NONE, .instances = {split}});
+            Lab &lab = net.lab;
+            const auto loseMasters = [&] {
+                for (const LabInstance &instance : lab["C"].instances)
+                    lab["C"].sim.supervisor.FailMaster(instance.Pid(), 100ms);
+            };
+            const Lsp lsp = lab["A"].tem.Create(Protected({.to = "C", .via = "B"}));
+            lab.RunFor(10s);
+            lab.Settle();
+            if (loss == BEFORE_THE_REPAIR)
+                loseMasters();
+            lab.Between("B", "C").Down();
+            lab.RunFor(100s);
+            if (loss == AFTER_IT)
+                loseMasters();
+            lab.RunFor(800s);
+            EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+            EXPECT_EQ(Alarms(lab, "C"), 0u);
+            lab["A"].tem.DeleteAll();
+            lab.RunFor(1s);
+            lab["B"].tem.bypasses.Delete(100);
+            lab.RunFor(10min);
+            EXPECT_EQ(Leftovers(lab), "");
+        }
+    }
+}
+
+// What D sends as a PLR would. Only the first of these LSPs may be repaired at C.
+TEST(RepairedLsp, IsAllThatAStrangerCanClaimAtAnotherInstance)
+{
+    KeyedBypass net({.instances = {"C: D"}});
+    Lab &lab = net.lab;
+    LinkTap tap(lab, "B", "C");
+    lab["A"].tem.Create(Protected({.to = "C", .via = "B"}));
+    lab.RunFor(1s);
+    const WirePacket path = tap.Last("B", RSVP_MSG_PATH);
+    lab["A"].tem.Create({.to = "C", .via = "B", .tunnel = 2});
+    lab["C"].tem.Create(Protected({.to = "A", .via = "B", .tunnel = 3}));
+    lab.RunFor(10s);
+
+    const RSVP_LOCAL_DATA_S *owner = lab["C"].instances[1].Master().Local();
+    const struct {
+        const char *name;
+        const char *session;
+        const char *sender;
+        uint32_t caches; // besides that of the bypass
+    } rows[] = {
+        {"not held", "00100107 03030303 00000009 01010101", "000c0b07 0a000401 00000001", 0},
+        {"not protected", "00100107 03030303 00000002 01010101", "000c0b07 0a000401 00000001", 0},
+        {"begins here", "00100107 01010101 00000003 03030303", "000c0b07 0a000401 00000001", 0},
+        {"another one of its tunnel", "00100107 03030303 00000001 01010101", "000c0b07 0a000401 00000002", 0},
+        {"not from a PLR", "00100107 03030303 00000001 01010101", "000c0b07 01010101 00000001", 0},
+        {"protected", "00100107 03030303 00000001 01010101", "000c0b07 0a000401 00000001", 1},
+    };
+    for (const auto &row : rows) {
+        SCOPED_TRACE(row.name);
+        lab.Ladder("C");
+        lab.Inject("D", "C",
+                   WirePacket(path).Set(row.session).Set(row.sender).Set("000c0301 0a000401 00000001").Build());
+        lab.RunFor(1s);
+        EXPECT_EQ(owner->model.PathRcvCacheCount, 1 + row.caches);
+        EXPECT_TRUE(row.caches != 0 || lab.Ladder("C").find("reserve") == std::string::npos);
+    }
+}
+
 // D has the key of the link on which both bypasses end, and knows the LSP only by the Path of the first PLR by then.
 TEST(RepairedLsp, MayBeRepairedAgainByARouterBeforeItsPlr)
 {
