@@ -319,6 +319,20 @@ TEST_F(StandbyCopy, OwesNothingForAnInterfaceThatIsConfiguredAnew)
     EXPECT_EQ(At("B").first.Local()->peers.HaIfBatchTaskCnt, 0u);
 }
 
+// Its master has finished by the first batch, and there was no standby yet that it could have told.
+TEST_F(StandbyCopy, OwesNothingForAChangeBeforeItsFirstBatch)
+{
+    Start("A-B");
+    At("B").sim.supervisor.RestartSlave(At("B").first.Pid());
+    const InterfaceConfig config{.ifIndex = 2};
+    lab->RunFor(400us); // it has its own configuration, and its master has not yet heard of it
+    Unconfigure(At("B"), config);
+    lab->RunFor(1ms);
+    Configure(At("B"), config);
+    lab->RunFor(10s);
+    EXPECT_EQ(At("B").standby->Local()->peers.HaIfBatchTaskCnt, 0u);
+}
+
 // A configured peer has no interface until an LSP comes from it.
 TEST_F(StandbyCopy, OfAConfiguredPeerThatFindsItsInterface)
 {
