@@ -5,6 +5,7 @@
 
 #include "basic/model/rsvp_bas_data_cache.h"
 #include "basic/model/rsvp_bas_data_key.h"
+#include "basic/model/rsvp_bas_data_lsp.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "core/distributed/rsvp_cor_di.h"
@@ -366,6 +367,18 @@ bool RSVP_IsPathOfOneToOneBackup(const RSVP_COMM_MSG_S &msg)
            (RSVP_IsPresent(&msg, RSVP_HAS_FAST_REROUTE) && msg.path.fastReroute.flags == RSVP_FRR_ONE_TO_ONE);
 }
 
+// A bypass may bring the Path of an LSP in by another instance than the one that has it. A new master there has lost
+// the cache that knew, but that core has told it again which Resv goes back.
+static uint32_t CoreOfRepaired(const RSVP_SESSION_KEY_S &key, uint16_t lspId, uint32_t hopAddr,
+                               RSVP_LOCAL_DATA_S *local)
+{
+    if (const RSVP_SESSIONENTRY_S *session = RSVP_GetSessionEntry(&key, local))
+        for (const RSVP_CACHE_S &resv : session->resvSendTree)
+            if (resv.isFrrInUse == 1 && resv.key.sender.lspId == lspId && resv.key.hop.address == hopAddr)
+                return resv.corePid;
+    return local->RsvpPid;
+}
+
 uint32_t RSVP_DI_LocateCoreInstance(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({msg, local}))
@@ -376,11 +389,15 @@ uint32_t RSVP_DI_LocateCoreInstance(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_
         RSVP_ASSERT("message type %u selects no core", type);
         return local->RsvpPid;
     }
-    const RSVP_SESSION_KEY_S &session = type == RSVP_MSG_PATH ? msg->path.session : msg->pathTear.session;
+    const bool isPath = type == RSVP_MSG_PATH;
+    const RSVP_SESSION_KEY_S &session = isPath ? msg->path.session : msg->pathTear.session;
     // Detours arrive by any interface, and have to meet their LSP and each other.
-    bool isForFirst =
-        session.cType == RSVP_SESSION_P2MP || (type == RSVP_MSG_PATH && RSVP_IsPathOfOneToOneBackup(*msg));
-    return isForFirst ? local->Rsvp0Pid : local->RsvpPid;
+    if (session.cType == RSVP_SESSION_P2MP || (isPath && RSVP_IsPathOfOneToOneBackup(*msg)))
+        return local->Rsvp0Pid;
+    const RSVP_SENDER_TEMPLATE_KEY_S &sender = isPath ? msg->path.senderTemplate : msg->pathTear.senderTemplate;
+    const RSVP_HOP_S &hop = isPath ? msg->path.hop : msg->pathTear.hop;
+    const bool isOfPlr = sender.sender != session.tunnelExtId;
+    return isOfPlr ? CoreOfRepaired(session, sender.lspId, hop.address, local) : local->RsvpPid;
 }
 
 uint32_t RSVP_DI_SendTimeOut(uint32_t kind, const RSVP_S2L_LEAF_KEY_S *key, const RSVP_NBR_KEY_S *nbrKey,

@@ -230,6 +230,28 @@ TEST(Instances, ALongerPathOverABypassFindsItsCore)
     EXPECT_EQ(ladder.find("reserve"), std::string::npos) << ladder;
 }
 
+// B has repaired the LSP as well, so its first instance finds no route for the Path that A sends over its own bypass.
+TEST(Instances, APathOverABypassFindsItsCoreAfterATakeover)
+{
+    Lab lab("A-B-C A-D-B B-E-C", {.hasStandby = true, .instances = {"B: A"}});
+    lab["A"].tem.bypasses.Create({.to = "B", .via = "D", .protects = "B"});
+    lab["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
+    const Lsp lsp = lab["A"].tem.Create(Protected({.to = "C", .via = "B"}));
+    lab.RunFor(3s);
+    for (const char *end : {"A", "C"}) {
+        lab.Between("B", end).Down();
+        lab.RunFor(2s);
+    }
+    lab.Settle();
+    const std::string way = lab.Trace(lsp);
+    lab["B"].sim.supervisor.SwitchOver(lab["B"].first.Pid());
+    lab.RunFor(5min);
+    EXPECT_EQ(lab.Trace(lsp), way);
+    lab["A"].tem.Delete(lsp);
+    lab.RunFor(1s);
+    EXPECT_EQ(lab["B"].lsc.Find(lsp), nullptr);
+}
+
 namespace
 {
 // TLVs that the instances send each other, but for the ones that name the sender. By message type.
