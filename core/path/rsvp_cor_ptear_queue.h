@@ -6,6 +6,8 @@
 // 'cause' is RSVP_MSG_PATHTEAR, or RSVP_MSG_RESVTEAR, which leaves Path and PathErr messages alone.
 uint32_t RSVP_ClearLspMsgQueue(uint32_t cause, RSVP_SESSIONENTRY_S *session, uint16_t lspId,
                                const RSVP_S2L_SUB_LSP_KEY_S *key, uint32_t sender, RSVP_LOCAL_DATA_S *local);
+// A PathTear that overtakes the queue also ends what older ones of its hop, still waiting there, would have spared.
+void RSVP_ReplaceQueuedTears(RSVP_SESSIONENTRY_S *session, const RSVP_COMM_MSG_S *newer, RSVP_LOCAL_DATA_S *local);
 // After a PathTear or a time-out that has found no state: the first Path of the LSP may wait in the queue. At the
 // ingress a neighbour withdraws only the detours that come back to it, never what the tunnel manager asks for.
 void RSVP_WithdrawQueuedLsp(RSVP_SESSIONENTRY_S *session, uint16_t lspId, const RSVP_S2L_SUB_LSP_KEY_S *key,

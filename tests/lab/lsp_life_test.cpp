@@ -344,3 +344,21 @@ TEST(LspLife, IsSetUpAgainAfterASecondFailureThatCameTooEarly)
     lab.RunFor(60s);
     EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
 }
+
+// At the controller's return each first attempt is refused, while its end and the next attempt still wait.
+TEST(LspLife, EndsWithTheLastWordOfTheTunnelManager)
+{
+    constexpr size_t kCount = 20; // more than leave their queues at a time
+    Lab lab("A-B-C");
+    LabRouter &a = lab["A"];
+    a.tem.onFailure = TunnelManager::OnFailure::Retry;
+    a.lsc.GoAway();
+    const std::vector<Lsp> lsps = a.tem.CreateMany({.to = "C"}, kCount);
+    lab.RunFor(80s);
+    a.lsc.RefuseNext(LabelController::kReserve, 2, kCount);
+    a.lsc.ComeBack();
+    lab.RunFor(20s);
+    for (const Lsp &lsp : lsps)
+        EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+    EXPECT_EQ(a.tem.UpCount(), kCount);
+}
