@@ -327,10 +327,12 @@ TEST_F(StandbyCopy, OwesNothingForAChangeBeforeItsFirstBatch)
     const InterfaceConfig config{.ifIndex = 2};
     lab->RunFor(400us); // it has its own configuration, and its master has not yet heard of it
     Unconfigure(At("B"), config);
+    Configure(At("B"), IdentityConfig{.lsrId = ParseAddress("9.9.9.9")});
     lab->RunFor(1ms);
     Configure(At("B"), config);
     lab->RunFor(10s);
     EXPECT_EQ(At("B").standby->Local()->peers.HaIfBatchTaskCnt, 0u);
+    EXPECT_EQ(At("B").standby->Local()->peers.HaBatchTaskFlags, 0u); // a new master would reset all LSPs
 }
 
 // A configured peer has no interface until an LSP comes from it.
