@@ -11,6 +11,7 @@
 #include "basic/model/rsvp_bas_data_del.h"
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_query.h"
+#include "core/path/rsvp_cor_path_p2mp.h"
 #include "core/resv/rsvp_cor_resv_mtu.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_order.h"
@@ -212,14 +213,25 @@ static uint32_t EnterHolders(RSVP_OUT_SUBGROUP_S *outSubGroup, RSVP_LOCAL_DATA_S
 // The sub-group goes on under another identifier. The one that it had stays taken, for whoever has it now.
 static uint32_t MoveToFreshId(RSVP_OUT_SUBGROUP_S *holder, RSVP_LOCAL_DATA_S *local)
 {
-    uint32_t id = 0;
-    if (GRESM_AllocOneResID(local->frame.pathSubGroupPool, &id) != GRESM_ALLOCATED)
+    RSVP_SUBGROUP_KEY_S fresh{};
+    if (RSVP_TakeSubGroupId(holder->lsp, &fresh, local) != RSVP_OK)
         return RSVP_ERR;
     RSVP_TreeRemove(holder->lsp->outSubGroupTree, holder);
     AVL3_Unlink(&holder->holderNode);
-    holder->key = {.subGroupId = static_cast<uint16_t>(id), .subGroupOrigId = local->LsrId};
-    holder->psb->outSubGroupId = holder->key.subGroupId;
+    holder->key = fresh;
+    holder->psb->outSubGroupId = fresh.subGroupId;
     return EnterHolders(holder, local);
+}
+
+// Another leaf of the LSP gets its key. A key that was only received takes no identifier: one that this router had
+// given out is free again.
+static uint32_t GiveWay(RSVP_OUT_SUBGROUP_S *holder, RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_SUBGROUP_KEY_S had = holder->key;
+    const uint32_t ret = MoveToFreshId(holder, local);
+    if (ret == RSVP_OK && (had.flags & RSVP_SUBGROUP_REUSED) == 0)
+        GRESM_FreeOneResID(local->frame.pathSubGroupPool, had.subGroupId);
+    return ret;
 }
 
 uint32_t RSVP_HA_SetOutSubGroupID(uint16_t outSubGroupId, RSVP_SUBGROUP_KEY_S *key, RSVP_PSB_S *psb,
@@ -253,8 +265,7 @@ uint32_t RSVP_HA_UpdateOutSubgroup(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, uint16
     // Only the received key can be with another leaf now.
     RSVP_OUT_SUBGROUP_S *other = RSVP_GetOutSubGroup(lsp, &key, local);
     RSVP_OUT_SUBGROUP_S *outSubGroup = nullptr;
-    if ((other && MoveToFreshId(other, local) != RSVP_OK) ||
-        RSVP_CreateOutSubGroup(&outSubGroup, &key, local) != RSVP_OK) {
+    if ((other && GiveWay(other, local) != RSVP_OK) || RSVP_CreateOutSubGroup(&outSubGroup, &key, local) != RSVP_OK) {
         RSVP_TRACE(RSVP_DBG_ERROR, "Malloc memory for Out SubGroup failed!\r\n");
         if ((key.flags & RSVP_SUBGROUP_REUSED) == 0)
             GRESM_FreeOneResID(local->frame.pathSubGroupPool, key.subGroupId);

@@ -15,7 +15,7 @@ static constexpr RSVP_SOURCE_S kSource{1192, "rsvp_cor_path_p2mp"};
 
 // At the ingress the tunnel manager numbers sub-groups under the same originator, so an identifier that is free in the
 // pool may be in use in the LSP. The pool goes round, and the LSP has fewer sub-groups than PSBs.
-static uint32_t TakeFromPool(const RSVP_LSP_NODE_S *lsp, RSVP_SUBGROUP_KEY_S *key, RSVP_LOCAL_DATA_S *local)
+uint32_t RSVP_TakeSubGroupId(const RSVP_LSP_NODE_S *lsp, RSVP_SUBGROUP_KEY_S *key, RSVP_LOCAL_DATA_S *local)
 {
     uint32_t answer = GRESM_EXHAUSTED;
     for (uint32_t attempt = 0; attempt <= lsp->psbCount; attempt++) {
@@ -39,7 +39,7 @@ uint32_t RSVP_SetSubGroupId(const RSVP_COMM_MSG_S *msg, const RSVP_LSP_NODE_S *l
         return RSVP_ERR;
     uint32_t s2lCount = RSVP_ListSize(msg->path.s2lList);
     if (s2lCount > 1 || RSVP_GetOutSubGroup(lsp, inKey, local))
-        return TakeFromPool(lsp, outKey, local);
+        return RSVP_TakeSubGroupId(lsp, outKey, local);
     *outKey = {RSVP_SUBGROUP_REUSED, inKey->subGroupId, inKey->subGroupOrigId};
     RSVP_TRACE(RSVP_DBG_PATH, "s2l num: %u, outsubgroup reuse insubgroup[subgroupOriID:%x subgroupID:%u]", s2lCount,
                inKey->subGroupOrigId, inKey->subGroupId);

@@ -208,6 +208,32 @@ TEST(Healing, ATakeoverByACopyThatMissedTheEndOfALeafLeavesEachItsLabel)
     EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
 }
 
+// The number of that leaf's sub-group belongs to another one by now, which the tunnel manager has numbered.
+TEST(Healing, ACopyThatMissedTheEndOfALeafReturnsItsSubGroup)
+{
+    Lab lab("A-B-C B-D B-E B-F", {.hasStandby = true});
+    EnableTrees(lab);
+    TunnelManager &tem = lab["A"].tem;
+    const Lsp tree = tem.CreateTree({}, {});
+    const uint16_t group = tem.Graft(tree, {{"C", "B"}, {"D", "B"}});
+    tem.Graft(tree, {{"E", "B"}});
+    lab.RunFor(1s);
+    lab.Settle();
+    lab.world.loop.Tap([](const uint8_t *message) { return !IsBackup(message); });
+    tem.Prune(tree, "C");
+    tem.Prune(tree, "D");
+    lab.RunFor(100ms);
+    lab.world.loop.Tap(nullptr);
+    tem.Graft(tree, {{"F", "B"}}, group);
+    lab.RunFor(1min);
+    lab.Settle();
+    lab["A"].sim.supervisor.SwitchOver(lab["A"].first.Pid());
+    lab.RunFor(1min);
+    tem.DeleteAll();
+    lab.RunFor(1min);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
 // The link to C is back, and B changes its masters once more.
 static void ExpectNewLspOutlivesTakeover(Lab &lab)
 {
