@@ -444,6 +444,16 @@ void LabelController::Protect(const Tlv &request)
         Bind(entry->second, entry->first.lsp, *info);
 }
 
+// No message ends a tree at its leaf.
+void LabelController::EndLsp(const Lsp &lsp, std::span<const OutSegment> outs)
+{
+    if (!lsp.isTree)
+        Preempt(lsp);
+    else
+        for (const OutSegment &out : outs)
+            Preempt(lsp, out.ifIndex);
+}
+
 // What a batch says of a cross-connect replaces what was known of it. A new master that was not told of the latest
 // changes may still have an LSP whose label is another's by now.
 void LabelController::Restate(const Tlv &request)
@@ -452,16 +462,17 @@ void LabelController::Restate(const Tlv &request)
     if (!connect)
         return;
     const Key key = KeyOf(*connect, kConnectFixed);
-    if (!key.lsp.isTree && NamesTakenLabel(*connect))
-        return Preempt(key.lsp);
-    for (const Tlv &tlv : connect->Inner(kConnectFixed)) { // no message ends a tree at its leaf: the other LSP goes
+    const bool isLeaf = key.lsp.isTree && connect->U8(4) == kEgress;
+    if (!isLeaf && NamesTakenLabel(*connect)) {
+        const std::optional<Tlv> out = connect->Find(kTlvOutSegment, kConnectFixed);
+        return EndLsp(key.lsp, out ? std::vector{OutOf(*out)} : std::vector<OutSegment>{});
+    }
+    for (const Tlv &tlv : connect->Inner(kConnectFixed)) {
         const auto *holder = tlv.type == kTlvInSegment ? Lookup(tlv.U32(12)) : nullptr;
         if (!holder || holder->first == key)
             continue;
-        const Lsp other = holder->first.lsp;
+        EndLsp(holder->first.lsp, holder->second.outs);
         Erase(table.find(holder->first));
-        if (!other.isTree)
-            Preempt(other);
     }
     if (const auto old = table.find(key); old != table.end() && old->second.batch != batches[Partner()])
         Erase(old);

@@ -119,6 +119,7 @@ class LabelController : public StandIn
     void DeleteLeaf(const Tlv &request);
     void Protect(const Tlv &request);
     void Restate(const Tlv &request);
+    void EndLsp(const Lsp &lsp, std::span<const OutSegment> outs);
     void FollowTrace(const Tlv &trace);
     void EndBatch();
     void ForgetOldLeaves(Table::value_type &entry);
