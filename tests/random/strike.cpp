@@ -49,7 +49,10 @@ LspWays RandomNetwork::Bystanders()
 
 std::string RandomNetwork::Strike()
 {
+    constexpr Loop::Time kReturn = 60s; // 50 s until a new master has signalled all, and 10 s of proof
     std::string faults = LoseMasters();
+    if (std::ranges::any_of(Bystanders(), [this](const auto &each) { return IsOnDetour(each.first); }))
+        lab.RunFor(kReturn);
     if (faults.empty())
         faults = StrikeCrowd();
     return faults.empty() && hasStranger ? Attack() : faults;
