@@ -82,7 +82,7 @@ void RSVP_CheckIsNeedDelDownStreamPsbNbrNode(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S 
     if (!outIf || (outIf->teLinkEnable && outIf->MainIpAddr == psb->OutIfAddr))
         return;
     RSVP_SendReleaseMsgToLsc(psb, RSVP_XC_OUT_SEGMENT, node, local);
-    RSVP_DeleteDownStreamNbr(psb, node, !outIf->teLinkEnable, local);
+    RSVP_DeleteDownStreamNbr(psb, node, false, local); // the Path goes on: at an ingress nothing else would renew it
 }
 
 // Its answer would start the recovery onto a hop that has been lost again.

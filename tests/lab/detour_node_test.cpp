@@ -389,7 +389,7 @@ TEST(DetourRepair, IsReportedOverAnotherDetourInUse)
 // The PLR, or the MP, forgets its neighbour with the TE link. A Path is taken from a link without TE, though.
 TEST(DetourRecovery, FollowsATeLinkThatIsConfiguredAgain)
 {
-    for (const auto &[name, ifIndex, way] : {std::tuple{"C", 3u, "ABCED"}, {"D", 2u, "ABCD"}}) {
+    for (const auto &[name, ifIndex, way] : {std::tuple{"A", 2u, "AED"}, {"C", 3u, "ABCED"}, {"D", 2u, "ABCD"}}) {
         SCOPED_TRACE(name);
         DetourLab lab;
         lab.BringUp();
