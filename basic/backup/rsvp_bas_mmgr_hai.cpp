@@ -41,7 +41,7 @@ static constexpr RSVP_CHANNEL_OP_S kOps[] = {
     {RSVP_HAI_BATCH,           RSVP_HAI_SEQ_BATCH,   0,                RSVP_HA_EncHaiBatchUpdataMsg, nullptr, 0, HasMore, EndBatch},
 
     WITH_ANSWER(RSVP_HAI_BATCH_BEGIN, RSVP_HA_EncControlMsg,        RSVP_HA_EncControlMsg),
-    WITH_ANSWER(RSVP_HAI_BATCH_END,   RSVP_HA_EncControlMsg,        RSVP_HA_EncControlMsg),
+    WITH_ANSWER(RSVP_HAI_BATCH_END,   RSVP_HA_EncBatchEndMsg,       RSVP_HA_EncControlMsg),
     WITH_ANSWER(RSVP_HAI_TASK_BEGIN,  RSVP_HA_EncBatchTaskBeginMsg, RSVP_HA_EncBatchTaskEndMsg),
     WITH_ANSWER(RSVP_HAI_TASK_END,    RSVP_HA_EncBatchTaskEndMsg,   RSVP_HA_EncBatchTaskEndMsg),
     WITH_ANSWER(RSVP_HAI_VERIFY,      RSVP_HA_EncControlMsg,        RSVP_HA_EncVerifyRequestAck),
@@ -55,6 +55,7 @@ static constexpr RSVP_CHANNEL_OP_S kOps[] = {
     {RSVP_HaiAnswerOp(RSVP_HAI_UPDATE), RSVP_HAI_SEQ_UPDATE_RECEIVED},
     {RSVP_HaiAnswerOp(RSVP_HAI_NULL),   RSVP_HAI_SEQ_UPDATE_RECEIVED, RSVP_OP_MARKED},
     {RSVP_HaiAnswerOp(RSVP_HAI_BATCH),  RSVP_HAI_SEQ_BATCH_RECEIVED},
+    {RSVP_HAI_OP_BATCH_NUMBER,          RSVP_HAI_SEQ_BATCH_RECEIVED,  RSVP_OP_MARKED},
 };
 #undef WITH_ANSWER
 
@@ -343,6 +344,16 @@ uint32_t RSVP_VerifyHaiSeqMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
         return RSVP_ERR;
     const RSVP_PEER_MSG_HEAD_S head = RSVP_PeerMsgHead(msg);
     return APPMMGR_VerifySeqMsg(local->backup.haiInst, RSVP_HaiAnswerOp(head.type), nullptr, head.number, local);
+}
+
+uint32_t RSVP_VerifyHaiBatchEnd(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
+{
+    uint32_t last = 0;
+    if (RSVP_AnyNull({msg, local}))
+        return RSVP_ERR;
+    if (RSVP_HA_DecBatchEndMsg(msg, &last, local) != RSVP_OK)
+        return RSVP_OK;
+    return APPMMGR_VerifySeqMsg(local->backup.haiInst, RSVP_HAI_OP_BATCH_NUMBER, nullptr, last, local);
 }
 
 uint32_t RSVP_VerificationHaiTransMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)

@@ -69,6 +69,7 @@ enum : uint32_t { // operations beside the message types, which are the operatio
     RSVP_HAI_OP_SOCKET_CLOSE = 0x0008002C,
     RSVP_HAI_OP_DISORDER = 0x20080026,
     RSVP_HAI_OP_DISORDER_ACK = 0x80080026,
+    RSVP_HAI_OP_BATCH_NUMBER = 0x80040063, // never sent: the number in a batch end is verified under it
 };
 constexpr uint32_t RSVP_HaiAnswerOp(uint8_t msgType) // also names the numbers by which a received message is judged
 {
@@ -128,6 +129,7 @@ uint32_t RSVP_HA_SendBatchTaskAck(const uint8_t *msg, const RSVP_HA_BATCH_TASK_S
 // What was received: whether a sequenced message is the next one of its kind, and whether an answer has its request,
 // which is then over. RSVP_OK when it is so.
 uint32_t RSVP_VerifyHaiSeqMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local);
+uint32_t RSVP_VerifyHaiBatchEnd(const uint8_t *msg, RSVP_LOCAL_DATA_S *local); // whether the whole batch has come
 uint32_t RSVP_VerificationHaiTransMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_VerificationHaiTransProcMsg(const uint8_t *msg, const RSVP_HA_BATCH_TASK_S *task,
                                           RSVP_LOCAL_DATA_S *local);

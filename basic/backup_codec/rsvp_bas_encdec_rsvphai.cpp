@@ -59,6 +59,16 @@ uint32_t RSVP_HA_EncControlMsg(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_DATA_S 
     return WriteMsg(msg, [](RSVP_WRITER_S &) {});
 }
 
+uint32_t RSVP_HA_EncBatchEndMsg(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_DATA_S *local)
+{
+    uint32_t last = 0;
+    APPMMGR_GetCurrSN(local->backup.haiInst, RSVP_HAI_SEQ_BATCH, &last, local);
+    return WriteMsg(msg, [last](RSVP_WRITER_S &io) {
+        auto tlv = RSVP_BeginPeerTlv(io, RSVP_HAI_TLV_BATCH_NUMBER);
+        WIRE_U32(last);
+    });
+}
+
 static void WriteTask(RSVP_WRITER_S &out, const RSVP_HA_BATCH_TASK_S &task)
 {
     auto tlv = RSVP_BeginPeerTlv(out, RSVP_HAI_TLV_TASK);
@@ -150,6 +160,19 @@ uint32_t RSVP_HA_DecBatchTaskMsg(const uint8_t *msg, RSVP_HA_BATCH_TASK_S *task,
         else if (data)
             ReadTaskData(tlv.value, data);
     }
+    return RSVP_OK;
+}
+
+uint32_t RSVP_HA_DecBatchEndMsg(const uint8_t *msg, uint32_t *lastNumber, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({msg, lastNumber, local}))
+        return RSVP_ERR;
+    RSVP_PEER_MSG_HEAD_S head;
+    RSVP_READER_S tlvs = RSVP_OpenPeerMsg(msg, &head);
+    RSVP_PEER_TLV_S tlv{};
+    if (!RSVP_NextPeerTlv(tlvs, &tlv) || tlv.type != RSVP_HAI_TLV_BATCH_NUMBER)
+        return RSVP_ERR;
+    RSVP_ReadPadded(tlv.value, [lastNumber](auto &io) { WIRE_U32(*lastNumber); });
     return RSVP_OK;
 }
 

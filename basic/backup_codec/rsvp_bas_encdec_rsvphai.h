@@ -3,7 +3,7 @@
 //   type  message          from     answered   holds
 //   1     real-time update master              the TLVs of what has changed
 //   2     batch update     master              the TLVs of one kind of object
-//   3, 4  batch begin, end master   yes
+//   3, 4  batch begin, end master   yes        nothing; the end BATCH_NUMBER, that of the last batch update
 //   5, 6  task begin, end  master   yes        TASK; the begin of a reset TASK_DATA, too
 //   7     null             master              the number of the last real-time update
 //   8     notify           either   yes        DISORDER or SOCKET_CLOSE
@@ -59,6 +59,7 @@ enum : uint16_t { // TLVs
     RSVP_HAI_TLV_TASK_DATA = 96,
     RSVP_HAI_TLV_ALARM = 97,
     RSVP_HAI_TLV_ADDR_AUTH = 98, // in ADDR
+    RSVP_HAI_TLV_BATCH_NUMBER = 99,
 };
 
 // What a reader answers, besides RSVP_ERR and RSVP_NO_MEMORY, when the lengths or the parts of a TLV cannot be.
@@ -66,6 +67,7 @@ inline constexpr uint32_t RSVP_HA_MALFORMED = 21;
 
 // Writers of whole control messages, for requests and answers alike. MMGR_TOO_SHORT when the buffer does not suffice.
 uint32_t RSVP_HA_EncControlMsg(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_DATA_S *local); // without TLVs
+uint32_t RSVP_HA_EncBatchEndMsg(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_EncBatchTaskBeginMsg(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_EncBatchTaskEndMsg(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_EncNotifyMsg(const RSVP_CHANNEL_MSG_S &msg, RSVP_LOCAL_DATA_S *local);
@@ -81,5 +83,7 @@ struct RSVP_HA_DISORDER_S {
     uint32_t number; // that came
 };
 uint32_t RSVP_HA_DecTlvHaiNotifyEvent(const RSVP_PEER_TLV_S *tlv, RSVP_HA_DISORDER_S *event, RSVP_LOCAL_DATA_S *local);
+// RSVP_ERR when it does not tell: a master of an earlier release sends none.
+uint32_t RSVP_HA_DecBatchEndMsg(const uint8_t *msg, uint32_t *lastNumber, RSVP_LOCAL_DATA_S *local);
 // RSVP_OK when the standby can be verified now.
 uint32_t RSVP_HA_DecVerifyRequestAck(const uint8_t *msg, RSVP_LOCAL_DATA_S *local);

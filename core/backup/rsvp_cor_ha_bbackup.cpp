@@ -301,8 +301,6 @@ static constexpr PHASE_ROW_S kPhases[] = {
     {0x1000, RSVP_HA_SocketPath_BatchBackup,     "Batch backup socket path.", "Finish batch socket path!"},
     {0x4000, RSVP_HA_Alarm_BatchBackup,          "Batch backup alarm data!", "finish batch backup alarm data!",
              HAS_ANY(maintain, RSVP_LOCAL_MAINTAIN_S, alarmTree)},
-    // Tells nothing new: its number shows the standby that the message before it got lost.
-    {0x8000, RSVP_HA_GlobalData_Backup,          nullptr, nullptr},
 };
 // clang-format on
 

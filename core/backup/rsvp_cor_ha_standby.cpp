@@ -88,6 +88,8 @@ uint32_t RSVP_HA_ProcBatchBackupEnd(const uint8_t *msg, RSVP_LOCAL_DATA_S *local
     if (!RSVP_IsSlave(local))
         return RSVP_FAIL("slave discard backup end msg");
     RSVP_TRACE(RSVP_DBG_EVENT, "rsvp proc batch backup end msg");
+    if (RSVP_VerifyHaiBatchEnd(msg, local) != RSVP_OK)
+        return RSVP_FAIL("A message of the batch got lost, and the master begins anew.");
     uint32_t ret = RSVP_HA_SendControlAck(msg, 0, local);
     if (ret != RSVP_OK)
         return RSVP_FAIL("Backup RSVP send batchbackup end Msg to Primary falied(ErrCode = %u).", ret);

@@ -426,6 +426,8 @@ TEST_F(BackupObjects, ControlMessagesHaveTheirLayouts)
     };
     const std::string task = "00000005 00000000 0019 0010 00000001 00000002 00000003 00000004";
     EXPECT_EQ(write(RSVP_HA_EncControlMsg, RSVP_HAI_BATCH_BEGIN, &control), Parse("000C 01 03 00000005 00000000"));
+    EXPECT_EQ(write(RSVP_HA_EncBatchEndMsg, RSVP_HAI_BATCH_END, &control),
+              Parse("0014 01 04 00000005 00000000 0063 0004 00000000"));
     EXPECT_EQ(write(RSVP_HA_EncBatchTaskBeginMsg, RSVP_HAI_TASK_BEGIN, &reset), Parse("0020 01 05" + task));
     EXPECT_EQ(write(RSVP_HA_EncBatchTaskEndMsg, RSVP_HaiAnswerOp(RSVP_HAI_TASK_END), &reset),
               Parse("0020 80 06" + task));
