@@ -140,13 +140,14 @@ uint32_t RSVP_HA_RunRsvpDiActiveSmoothFsm(uint32_t event, RSVP_DI_RSVP_CB_S *ins
 
 // Passive
 
-static void StartAging(uint32_t pid, RSVP_LOCAL_DATA_S *local)
+static void StartAging(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_IsFirstInstance(local)) {
         RSVP_TRACE(RSVP_DBG_GR, "[RSVP_GR: RSVP0 Begin To Age The Node_id Nbr]");
-        RSVP_HA_RsvpDiAgingNodeIdNbr(pid, local);
+        RSVP_HA_RsvpDiAgingNodeIdNbr(instance->pid, local);
     }
-    RSVP_HA_CreateRsvpDiAgingJob(pid, local);
+    instance->markedCaches = 0;
+    RSVP_HA_CreateRsvpDiAgingJob(instance->pid, local);
 }
 
 static uint32_t ActPassive(const RSVP_FSM_CELL_S &step, RSVP_SMOOTH_RUN_S *run, RSVP_LOCAL_DATA_S *local)
@@ -166,7 +167,7 @@ static uint32_t ActPassive(const RSVP_FSM_CELL_S &step, RSVP_SMOOTH_RUN_S *run, 
                    local->RsvpPid, instance->pid, run->version);
         break;
     case RSVP_PASSMOOTH_ACT_START_AGING:
-        StartAging(instance->pid, local);
+        StartAging(instance, local);
         RSVP_HA_StartRsvpDiCleanUpTimer(instance->pid, local);
         RSVP_HA_TryStartPathWlAgingJob(instance->pid, local);
         break;
@@ -206,6 +207,8 @@ uint32_t RSVP_HA_RunRsvpDiPassiveSmoothFsm(uint32_t event, RSVP_DI_RSVP_CB_S *in
     const uint32_t ret = RSVP_RunSmoothFsm(kMachine, &instance->passive, event, local);
     if (event == RSVP_PASSMOOTH_EV_BATCH_END)
         EndAgingWithoutJob(instance, local);
+    if (event == RSVP_PASSMOOTH_EV_BATCH_MISORDER_ACK) // it may have cut off the verification that they wait for
+        RSVP_VerifyMarkedCaches(instance, local);
     return ret;
 }
 
@@ -274,7 +277,7 @@ void RSVP_AgeAfterOwnSmoothing(RSVP_LOCAL_DATA_S *local)
         return;
     Enter(false, &self->active, RSVP_SMOOTH_NORMAL, local);
     Enter(true, &self->passive, RSVP_PAS_AGING, local);
-    StartAging(self->pid, local);
+    StartAging(self, local);
     RSVP_HA_TryStartPathWlAgingJob(self->pid, local);
     EndAgingWithoutJob(self, local);
 }

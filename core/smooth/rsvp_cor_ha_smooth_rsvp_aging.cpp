@@ -2,8 +2,6 @@
 // the LSP is up.
 #include "core/smooth/rsvp_cor_ha_smooth_rsvp_aging.h"
 
-#include <utility>
-
 #include "basic/maintain/rsvp_bas_event_log.h"
 #include "basic/model/rsvp_bas_data_cache.h"
 #include "basic/model/rsvp_bas_data_key.h"
@@ -87,13 +85,17 @@ uint32_t RSVP_HA_CancelDiAgingJob(uint32_t pid, RSVP_LOCAL_DATA_S *local)
     return RSVP_OK;
 }
 
+void RSVP_VerifyMarkedCaches(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local)
+{
+    if (instance->markedCaches != 0 && instance->passive.state == RSVP_PAS_NORMAL && instance->pid != local->RsvpPid &&
+        instance->cmptState == RSVP_CMPT_REGISTERED)
+        RSVP_HA_RunRsvpDiPassiveSmoothFsm(RSVP_PASSMOOTH_EV_VERIFY, instance, local);
+}
+
 void RSVP_FinishRsvpDiAging(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_HA_RunRsvpDiPassiveSmoothFsm(RSVP_PASSMOOTH_EV_AGED, instance, local);
-    // What is only marked would be refreshed for ever if the tear was lost: nobody else asks for the second aging.
-    const bool isUndecided = std::exchange(instance->markedCaches, 0) != 0;
-    if (isUndecided && instance->pid != local->RsvpPid && instance->cmptState == RSVP_CMPT_REGISTERED)
-        RSVP_HA_RunRsvpDiPassiveSmoothFsm(RSVP_PASSMOOTH_EV_VERIFY, instance, local);
+    RSVP_VerifyMarkedCaches(instance, local);
     RSVP_CompleteSmoothing(local);
 }
 

@@ -8,6 +8,9 @@ uint32_t RSVP_HA_CreateRsvpDiAgingJob(uint32_t pid, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_CancelDiAgingJob(uint32_t pid, RSVP_LOCAL_DATA_S *local);
 bool RSVP_IsRsvpDiAgingJobRunning(uint32_t pid, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_HA_BkgdRsvpDiAging(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local);
+// Asks for the second aging of what the last one has only marked: nobody else does, and if the tear was lost, it would
+// be refreshed for ever.
+void RSVP_VerifyMarkedCaches(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local);
 // The end of the aging, and of the smoothing with the instance.
 void RSVP_FinishRsvpDiAging(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local);
 // Aging spares a cache that a restarted neighbour has not got back yet. Once it has, the core is asked for it again.
