@@ -58,5 +58,5 @@ struct RSVP_PATH_WL_SESSION_S {
     INDEX_NODE indexNode;
     RSVP_SESSION_KEY_S sessionKey;
     uint32_t wlVer;
-    uint8_t isBackedUp; // master: 1 once the standby was told of it
+    uint32_t backedUpVer; // master: the one in which the standby was told of it
 };

@@ -58,6 +58,7 @@ uint32_t RSVP_AddSession2WhiteList(const RSVP_SESSION_KEY_S *key, RSVP_LOCAL_DAT
             return RSVP_ERR;
         }
         session->sessionKey = *key;
+        session->backedUpVer = local->path.PathWlVer - 1; // nobody was told
         RSVP_IndexInsert(source->sessions, session);
     }
     source->wlVer = local->path.PathWlVer;

@@ -47,7 +47,8 @@ void RSVP_HA_WriteSocketPath(uint32_t sockHandle, RSVP_SOCKET_PATH_NODE_S *path,
 void RSVP_HA_WritePathWl(RSVP_PATH_WL_SESSION_S *session, RSVP_WRITER_S &out, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_HA_EncTlv_BackupPathWl(out, RSVP_HAI_TLV_PATH_WL, session->sessionKey, local);
-    session->isBackedUp |= out.ok;
+    if (out.ok)
+        session->backedUpVer = local->path.PathWlVer;
 }
 
 // By key

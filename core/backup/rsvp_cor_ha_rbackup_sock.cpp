@@ -80,12 +80,18 @@ static const RSVP_PATH_WL_SESSION_S *FindWelcome(const RSVP_SESSION_KEY_S &key, 
     return source ? RSVP_IndexFind(source->sessions, key) : nullptr;
 }
 
+// By this master: what it told when it was master before, the standby of today need not know.
+static bool IsTold(const RSVP_PATH_WL_SESSION_S *session, const RSVP_LOCAL_DATA_S *local)
+{
+    return session->backedUpVer == local->path.PathWlVer;
+}
+
 uint32_t RSVP_HA_SendPathWlToSlave(const RSVP_SESSION_KEY_S *sessionKey, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({sessionKey, local}))
         return RSVP_ERR;
     const RSVP_PATH_WL_SESSION_S *session = FindWelcome(*sessionKey, local);
-    if (!RSVP_HA_IsRealBackupNeeded(local) || !session || session->isBackedUp != 0)
+    if (!RSVP_HA_IsRealBackupNeeded(local) || !session || IsTold(session, local))
         return RSVP_OK;
     return RSVP_HA_QueueObject(RSVP_HaiObject(RSVP_HAI_TLV_PATH_WL, *sessionKey), local);
 }
@@ -100,7 +106,7 @@ uint32_t RSVP_HA_SendPathWlDelToSlave(const RSVP_SESSION_KEY_S *sessionKey, RSVP
     if (!session)
         return RSVP_OK;
     RSVP_HA_DropObject(RSVP_HaiObject(RSVP_HAI_TLV_PATH_WL, *sessionKey), local); // it may come back, and is told then
-    if (session->isBackedUp == 0)
+    if (!IsTold(session, local))
         return RSVP_OK;
     return RSVP_HA_QueueObject(RSVP_HaiObject(RSVP_HAI_TLV_PATH_WL_DELETE, *sessionKey), local);
 }

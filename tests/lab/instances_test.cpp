@@ -26,6 +26,7 @@
 #include "tests/support/hex.h"
 #include "tests/support/leftovers.h"
 #include "tests/support/restarting_neighbour.h"
+#include "tests/support/standby_copy.h"
 #include "tests/support/takeover.h"
 #include "tests/support/wire_packet.h"
 
@@ -252,6 +253,11 @@ TEST(Instances, APathOverABypassFindsItsCoreAfterATakeover)
     EXPECT_EQ(lab["B"].lsc.Find(lsp), nullptr);
 }
 
+static bool IsBetweenThem(const uint8_t *msg)
+{
+    return DMS_ZIB_MSG_GET_INTF(msg) == 3 && DMS_ZIB_MSG_GET_SUB_INTF(msg) == 19;
+}
+
 namespace
 {
 // TLVs that the instances send each other, but for the ones that name the sender. By message type.
@@ -260,8 +266,7 @@ using Traffic = std::map<uint8_t, size_t>;
 void CountTraffic(Lab &lab, Traffic &traffic)
 {
     lab.world.loop.Tap([&traffic](const uint8_t *msg) {
-        if (DMS_MsgRecvIidGet(msg) != DMS_IID_ORDINARY || DMS_ZIB_MSG_GET_INTF(msg) != 3 ||
-            DMS_ZIB_MSG_GET_SUB_INTF(msg) != 19)
+        if (DMS_MsgRecvIidGet(msg) != DMS_IID_ORDINARY || !IsBetweenThem(msg))
             return true;
         for (const uint8_t *end = msg + DMS_MsgLenGet(msg); msg < end; msg += LoadBe16(msg))
             for (size_t at = 28; at < LoadBe16(msg); at += 4u + LoadBe16(msg + at + 2))
@@ -312,12 +317,9 @@ TEST(ThoroughInstances, TenThousandLspsCostNoMore)
 // The receiver misses its number with the next message, or with the next sign of life half a minute later.
 TEST(Instances, AnySingleMessageBetweenThemMayBeLost)
 {
-    const auto isBetweenThem = [](const uint8_t *msg) {
-        return DMS_ZIB_MSG_GET_INTF(msg) == 3 && DMS_ZIB_MSG_GET_SUB_INTF(msg) == 19;
-    };
     for (EachMessage message; message.Next();) {
         Lab lab("A-B-C", {.instances = {"B: C"}, .isAtWork = false});
-        message.Lose(lab, isBetweenThem);
+        message.Lose(lab, IsBetweenThem);
         lab.Start();
         TunnelManager &a = lab["A"].tem;
         TunnelManager &c = lab["C"].tem;
@@ -455,6 +457,28 @@ TEST(Instances, AnLspThatChangesItsInstanceLeavesNothingInEither)
     tem.DeleteAll();
     lab.RunFor(10min);
     EXPECT_EQ(Leftovers(lab), "");
+}
+
+// Its tear is lost, and then a message of the verification that would have shown it.
+TEST(Instances, APathWithoutACoreEndsAlthoughAVerificationFails)
+{
+    Lab lab("A-B-C", {.instances = {"B: C"}});
+    const std::vector<Lsp> lsps = lab["A"].tem.CreateMany({.to = "C"}, 2);
+    lab.RunFor(10s);
+    size_t batches = 0;
+    lab.world.loop.Tap([&](const uint8_t *msg) {
+        if (!IsBetweenThem(msg))
+            return true;
+        const bool isOfBatch = msg[3] == RSVP_DI_MSG_BATCH;
+        batches += msg[3] == RSVP_DI_MSG_BATCH_BEGIN && (msg[2] & RSVP_PEER_FLAG_RESPONSE) == 0;
+        return batches == 0 ? msg[3] != RSVP_DI_MSG_TRANS : batches != 2 || !isOfBatch;
+    });
+    lab["A"].tem.Delete(lsps[0]);
+    lab.RunFor(10min);
+    lab.world.loop.Tap(nullptr);
+    EXPECT_GT(batches, 2u);
+    EXPECT_EQ(lab["C"].tem.EgressCount(), 1u);
+    EXPECT_TRUE(lab.Forwards(lsps[1])) << lab.Trace(lsps[1]);
 }
 
 TEST(Instances, EitherMayStartAnew)
@@ -636,6 +660,25 @@ TEST(Instances, TheirStandbysDoNotDisturbThem)
     const std::string before = smoothings();
     lab.RunFor(5min);
     EXPECT_EQ(smoothings(), before);
+}
+
+// The tree has its core in the first instance, of which the second time the new master of the other hears only when its
+// own standby has its batch.
+TEST(Instances, ACopyThatIsMasterOnceMoreTellsItsStandbyAll)
+{
+    Lab lab("A-B-C", {.hasStandby = true, .instances = {"B: C"}});
+    EnableTrees(lab);
+    lab["C"].tem.CreateTree({}, {{"A"}});
+    for (const bool isLate : {false, true}) {
+        lab.RunFor(5min);
+        lab.world.loop.Tap(
+            [isLate](const uint8_t *msg) { return !isLate || !IsBetweenThem(msg) || msg[3] != RSVP_DI_MSG_REGISTER; });
+        lab["B"].sim.supervisor.SwitchOver(lab["B"].instances[1].Pid());
+        lab.RunFor(1s);
+        lab.world.loop.Tap(nullptr);
+        lab.RunFor(5min);
+        EXPECT_EQ(CompareCopies(lab["B"]), "") << isLate;
+    }
 }
 
 // The link to C belongs to the one that has no core of an LSP. Its board is lost as C returns from a restart.
