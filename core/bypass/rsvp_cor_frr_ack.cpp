@@ -239,6 +239,8 @@ void RSVP_ProcBypassBindResponse(RSVP_PSB_S *psb, const RSVP_BIND_ACK_S *ack, RS
 
     if (!psb->tempBind || !RSVP_CheckIfNeedCreateAutoBypass(psb, local)) {
         RSVP_ClearInvalidPriReferAutoBypass(psb, local);
+    } else if (!psb->tempBind->checkResult) { // path computation has been switched on since the selection
+        RSVP_RetryBindingLater(psb, local);
     } else {
         RSVP_TRACE(RSVP_DBG_FRR, "Create auto bypass.");
         if (RSVP_ProcAutoFrrUpgrade(psb, local) == RSVP_OK)

@@ -354,6 +354,22 @@ TEST_F(AutoBypass, FollowsTheConfigurationWhileLspsRun)
     EXPECT_TRUE(RSVP_TreeIsEmpty(local->bypass.protIfTree));
 }
 
+// Path computation is switched on while the tunnel manager still answers to a selection from the RRO.
+TEST_F(AutoBypass, IsSoughtWhenPathComputationKnowsTheHops)
+{
+    Configure(b, TeSiteConfig{.autoFrr = RSVP_AUTO_FRR_EITHER});
+    bypasses.Create({.to = "C", .via = "E", .protects = "C", .tunnel = kManual});
+    Pass(1s);
+    b.tem.Delay(4s);
+    AddLsps(1);
+    UseCspf();
+    b.tem.Delay(0us);
+    Pass(60s);
+    EXPECT_EQ(Protection(), kNodeProtected);
+    EXPECT_EQ(OpenAttempts(), 0U);
+    ExpectNothingLeft();
+}
+
 TEST_F(AutoBypass, CarriesItsLspsThroughANewFtidAndAfterItIsSwitchedOff)
 {
     UseAutomatic({.autoFrr = RSVP_AUTO_FRR_NODE});
