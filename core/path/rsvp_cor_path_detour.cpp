@@ -264,8 +264,9 @@ uint32_t RSVP_UpdateEroInDetourPsb(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *upNode,
     const RSVP_PSB_NBR_NODE_S *downNode = RSVP_GetDownStreamNbrNodeByUpStream(psb, upNode, local);
     if (downNode && !exit.outIf)
         return RSVP_OK;
-    if (!downNode || exit.outIf->IfIndex != downNode->IfIndex ||
-        (remoteCount != 0 && RSVP_CheckTwoEroEqual(detour->ero, s2l->ero, local) != 0))
+    // A merged detour leaves by another one's route, and goes on there as long as its own ERO is the same.
+    const bool isSame = remoteCount != 0 && RSVP_CheckTwoEroEqual(detour->ero, s2l->ero, local) == 0;
+    if (!downNode || (!isSame && (remoteCount != 0 || exit.outIf->IfIndex != downNode->IfIndex)))
         *changes |= RSVP_CHANGED_DETOUR_ERO;
     return RSVP_OK;
 }

@@ -171,6 +171,25 @@ TEST(DetourTransit, MergesADetourThatMovesOntoTheHopOfAnother)
     }
 }
 
+// B's detour has taken A's along to G. A repeats its own Path, which still names F.
+TEST(DetourTransit, KeepsADetourWhereAnotherHasTakenIt)
+{
+    Fork lab(true);
+    lab.BringUp();
+    LinkTap fromA(lab, "A", "E");
+    lab.Route(Fork::kToF);
+    lab.RunFor(3s);
+    lab.Route(Fork::kToG);
+    lab.RunFor(40s);
+    ASSERT_EQ(lab.Detours(), "AEGD BEGD");
+    lab.Tears();
+    fromA.Send("A", fromA.Last("A", RSVP_MSG_PATH).Ttls(200, 200));
+    lab.RunFor(3s);
+    EXPECT_EQ(lab.Detours(), "AEGD BEGD");
+    EXPECT_EQ(lab.Tears(), "");
+    ExpectCleanEnd(lab, 2s);
+}
+
 TEST(DetourTransit, RefusesADetourWhoseTtlIsSpent)
 {
     Fork lab(false);
