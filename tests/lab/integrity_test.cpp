@@ -945,7 +945,9 @@ TEST(RepairedLsp, MayArriveByALinkWithAKeyAtAnotherInstance)
                 for (const LabInstance &instance : lab["C"].instances)
                     lab["C"].sim.supervisor.FailMaster(instance.Pid(), 100ms);
             };
+            EnableTrees(lab);
             const Lsp lsp = lab["A"].tem.Create(Protected({.to = "C", .via = "B"}));
+            const Lsp tree = lab["A"].tem.CreateTree(Protected({.tunnel = 2}), {{.to = "C", .via = "B"}});
             lab.RunFor(10s);
             lab.Settle();
             if (loss == BEFORE_THE_REPAIR)
@@ -956,6 +958,7 @@ TEST(RepairedLsp, MayArriveByALinkWithAKeyAtAnotherInstance)
                 loseMasters();
             lab.RunFor(800s);
             EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+            EXPECT_TRUE(lab.Forwards(tree)) << lab.Trace(tree);
             EXPECT_EQ(Alarms(lab, "C"), 0u);
             lab["A"].tem.DeleteAll();
             lab.RunFor(1s);
