@@ -376,6 +376,23 @@ TEST(DetourMergePoint, KnowsThePreviousHopThatHasSentADetourMeanwhile)
     ExpectCleanEnd(lab);
 }
 
+TEST(DetourMergePoint, BelievesATearAfterATakeoverBeforeThePathOfItsHopHasCome)
+{
+    DetourLab lab(1, "A-B-C-D B-E-C", true);
+    lab.BringUp();
+    ASSERT_EQ(lab.Detours(), "BECD");
+    lab.Settle();
+    lab["C"].sim.supervisor.SwitchOver(lab["C"].first.Pid());
+    const size_t paths = lab.PacketCount(RSVP_MSG_PATH);
+    LinkTap fromE(lab, "E", "C");
+    fromE.Drop(RSVP_MSG_PATH);
+    lab.RunFor(50s); // B refreshes the LSP
+    ASSERT_GT(lab.PacketCount(RSVP_MSG_PATH), paths);
+    lab.Between("B", "E").Down();
+    lab.RunFor(1s);
+    ExpectCleanEnd(lab);
+}
+
 TEST(DetourMergePoint, TellsTheIngressOverTheDetourThatItIsSoftlyPreempted)
 {
     DetourLab lab(1, "A-B-C-D B-E E-C C-G G-D");
