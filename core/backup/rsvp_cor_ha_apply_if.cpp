@@ -142,7 +142,7 @@ static uint32_t TakeFields(RSVP_IFENTRY_S *ifEntry, const RSVP_HA_IFENTRY_S &rea
     ifEntry->MainIpAddr = read.MainIpAddr;
     ifEntry->BatchUpdateVer = local->backup.BatchUpdateVer;
     RSVP_SetLmpPeer(ifEntry, read.LmpPeerAddr, local);
-    if (read.sockBindState == RSVP_BINDSOCK_BOUND &&
+    if (read.sockBindState == RSVP_BINDSOCK_BOUND && ifEntry->ownerPid == local->RsvpPid &&
         ((ifEntry->IfFlag & RSVP_IF_TASK_DISABLE) == 0 || ifEntry->rsvpEnable != 0))
         ifEntry->sockBindState = RSVP_BINDSOCK_BOUND;
     const uint32_t addrRet = RSVP_HA_UpdateIfAddr(ifEntry, read, local);

@@ -79,6 +79,8 @@ void RSVP_SetIfOwner(RSVP_IFENTRY_S *ifEntry, uint32_t ownerPid, RSVP_LOCAL_DATA
         return;
     }
     ifEntry->ownerPid = ownerPid;
+    if (isMoved && !RSVP_IsMaster(local)) // the master ends its binding
+        ifEntry->sockBindState = RSVP_BINDSOCK_UNBOUND;
     OpenAsOwner(ifEntry, local);
 }
 

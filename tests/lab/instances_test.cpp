@@ -778,6 +778,13 @@ TEST(Instances, OneLeavesForGoodAndComesBack)
     EXPECT_EQ(Leftovers(lab), "");
 }
 
+static void PassLinkToC(LabRouter &b, size_t owner)
+{
+    constexpr uint32_t kToC = 3;
+    Configure(
+        b, ConfigRecord{0x0D30A6BA, BeWords({26, b.instances[owner].Pid(), 0, b.sim.host.Number(), 0, kToC, 0, 0, 0})});
+}
+
 // The link to C passes from one to the other and back.
 TEST(Instances, AnInterfaceMayChangeHands)
 {
@@ -793,9 +800,7 @@ TEST(Instances, AnInterfaceMayChangeHands)
     lab.RunFor(40s);
     for (const size_t owner : {0, 1, 0}) {
         SCOPED_TRACE(owner);
-        constexpr uint32_t kToC = 3;
-        Configure(b, ConfigRecord{0x0D30A6BA,
-                                  BeWords({26, b.instances[owner].Pid(), 0, b.sim.host.Number(), 0, kToC, 0, 0, 0})});
+        PassLinkToC(b, owner);
         lab.RunFor(40s);
         for (const Lsp &lsp : lsps)
             EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
@@ -811,6 +816,25 @@ TEST(Instances, AnInterfaceMayChangeHands)
     c.DeleteAll();
     lab.RunFor(10s);
     EXPECT_EQ(Leftovers(lab), "");
+}
+
+// The standby that takes over meanwhile does not believe that the interface is bound.
+TEST(Instances, AnInterfaceMayComeBackToANewMaster)
+{
+    Lab lab("A-B-C", {.hasStandby = true, .instances = {"B: C"}});
+    LabRouter &b = lab["B"];
+    lab["A"].tem.onFailure = TunnelManager::OnFailure::Retry;
+    const Lsp lsp = lab["A"].tem.Create({.to = "C"});
+    lab.RunFor(10s);
+    PassLinkToC(b, 0);
+    lab.RunFor(1min);
+    EXPECT_EQ(CompareCopies(b), "");
+    b.sim.supervisor.SwitchOver(b.instances[1].Pid());
+    lab.RunFor(10s);
+    PassLinkToC(b, 1);
+    lab.RunFor(1min);
+    EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+    EXPECT_EQ(CompareCopies(b), "");
 }
 
 // The instance that has the link to B comes to the tree at once, the one that processes it only after its other LSPs.
