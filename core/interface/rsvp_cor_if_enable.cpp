@@ -68,6 +68,22 @@ static void OpenAsOwner(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
     RSVP_ProcCfgIfHello(ifEntry->IfIndex, ifEntry->helloCfg, local);
 }
 
+static void ChangeOwner(RSVP_IFENTRY_S *ifEntry, uint32_t ownerPid, RSVP_LOCAL_DATA_S *local)
+{
+    const bool wasOwn = ifEntry->ownerPid == local->RsvpPid && ownerPid != local->RsvpPid;
+    ifEntry->ownerPid = ownerPid;
+    if (wasOwn) {
+        ifEntry->helloEnable = 0;
+        if (RSVP_IsMaster(local)) {
+            RSVP_CloseSocketsInIfEntry(ifEntry, local);
+            RSVP_RunBindSocketFsm(ifEntry, RSVP_BINDSOCK_EV_UNBIND, local);
+        } else {
+            ifEntry->sockBindState = RSVP_BINDSOCK_UNBOUND;
+        }
+    }
+    OpenAsOwner(ifEntry, local);
+}
+
 void RSVP_SetIfOwner(RSVP_IFENTRY_S *ifEntry, uint32_t ownerPid, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({ifEntry, local}))
@@ -78,24 +94,13 @@ void RSVP_SetIfOwner(RSVP_IFENTRY_S *ifEntry, uint32_t ownerPid, RSVP_LOCAL_DATA
         ifEntry->nextOwnerPid = ownerPid;
         return;
     }
-    ifEntry->ownerPid = ownerPid;
-    if (isMoved && !RSVP_IsMaster(local)) // the master ends its binding
-        ifEntry->sockBindState = RSVP_BINDSOCK_UNBOUND;
-    OpenAsOwner(ifEntry, local);
+    ChangeOwner(ifEntry, ownerPid, local);
 }
 
 void RSVP_FinishIfMove(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({ifEntry, local}) || ifEntry->nextOwnerPid == 0)
-        return;
-    const bool wasOwn = ifEntry->ownerPid == local->RsvpPid;
-    ifEntry->ownerPid = std::exchange(ifEntry->nextOwnerPid, 0);
-    if (wasOwn) {
-        ifEntry->helloEnable = 0;
-        RSVP_CloseSocketsInIfEntry(ifEntry, local);
-        RSVP_RunBindSocketFsm(ifEntry, RSVP_BINDSOCK_EV_UNBIND, local);
-    }
-    OpenAsOwner(ifEntry, local);
+    if (!RSVP_AnyNull({ifEntry, local}) && ifEntry->nextOwnerPid != 0)
+        ChangeOwner(ifEntry, std::exchange(ifEntry->nextOwnerPid, 0), local);
 }
 
 uint32_t RSVP_DisableRsvp(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
