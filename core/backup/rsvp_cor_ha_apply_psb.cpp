@@ -154,7 +154,8 @@ uint32_t RSVP_HA_UpdatePsbFrrInfo(RSVP_PSB_S *psb, RSVP_HA_PSB_INFO_S *info, RSV
     RSVP_HA_UpdateAddPsbToNewByp(psb, local);
     if (const uint32_t ret = DropHalfBinding(psb, &info->bindingId, local); ret != RSVP_OK)
         return ret;
-    RSVP_RenewDesiredProtection(psb, local);
+    if (RSVP_IsFacilityProtected(psb)) // a new master would end the protection of any other LSP that wants a bypass
+        RSVP_RenewDesiredProtection(psb, local);
     const uint8_t method = RSVP_BackupMethod(psb->lsp);
     const bool isWanted =
         method == RSVP_FRR_FACILITY || (RSVP_DesiresLocalProtection(psb) && method != RSVP_FRR_ONE_TO_ONE);

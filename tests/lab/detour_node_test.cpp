@@ -444,6 +444,21 @@ TEST(DetourRecovery, FollowsATeLinkThatIsConfiguredAgain)
     }
 }
 
+TEST(DetourSwitchover, KeepsEachDetour)
+{
+    DetourLab lab(1, DetourLab::kMap, true);
+    lab.BringUp();
+    lab.Settle();
+    const std::string detours = lab.Detours();
+    for (const char *name : {"A", "B", "C"}) {
+        SCOPED_TRACE(name);
+        lab[name].sim.supervisor.SwitchOver(lab[name].first.Pid());
+        EXPECT_FALSE(lab.RunUntil([&] { return lab.Detours() != detours; }, 2min)) << lab.Detours();
+        EXPECT_EQ(lab.PacketCount(RSVP_MSG_PATHTEAR), 0u);
+    }
+    ExpectCleanEnd(lab);
+}
+
 TEST(DetourRecovery, SurvivesWhatHappensWhileTheTrafficWaits)
 {
     const struct {
