@@ -9,6 +9,8 @@ void RSVP_DestroyBypassTunnlTree(RSVP_LOCAL_DATA_S *local);
 
 // The tunnel leaves its tree and is freed.
 void RSVP_DeleteBypassTunnl(RSVP_BYPASS_TUNNEL_S *bypass, RSVP_LOCAL_DATA_S *local);
+// The LSP of a bypass may belong to another instance, whose Path only leaves here.
+bool RSVP_HasLspOfTunnel(const RSVP_SESSION_KEY_S *key, RSVP_LOCAL_DATA_S *local);
 // An LSP of this tunnel has gone. If it was the last one of a bypass that the tunnel manager's last batch left out, the
 // bypass is down.
 void RSVP_ForgetUnnamedBypass(const RSVP_SESSION_KEY_S *key, RSVP_LOCAL_DATA_S *local);

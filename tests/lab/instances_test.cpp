@@ -623,6 +623,23 @@ TEST(Instances, AStandbyTakesOverFromEither)
     }
 }
 
+// The bypass belongs to the first instance, and only leaves over the second, which protects an LSP with it.
+TEST(Instances, ANewMasterHearsThatABypassHasGoneMeanwhile)
+{
+    Lab lab("A-B-C B-E-C", {.hasStandby = true, .instances = {"B: A E"}});
+    lab["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "C", .tunnel = 101});
+    const Lsp lsp = lab["A"].tem.Create(Protected({.to = "C", .via = "B"}));
+    lab.RunFor(1min);
+    ASSERT_TRUE(lab["B"].lsc.Find(lsp)->outs[0].bypass);
+    lab["B"].sim.supervisor.FailMaster(lab["B"].instances[1].Pid(), 1s);
+    lab["B"].tem.bypasses.Delete(101);
+    lab["B"].tem.Delay(500ms);                                   // until the first instance has sent the Path again
+    lab["B"].tem.Create({.to = "C", .via = "E", .tunnel = 101}); // which stands on as a plain tunnel
+    lab.RunFor(1min);
+    EXPECT_FALSE(lab["B"].lsc.Find(lsp)->outs[0].bypass);
+    EXPECT_TRUE(lab.Forwards(lsp));
+}
+
 // Both standbys take over while A is silent. What the old master of the one instance has sent to the new one of the
 // other waits there for the label controller.
 TEST(Instances, APathFromBeforeATakeoverCountsForNothingAfterIt)
