@@ -292,6 +292,7 @@ uint32_t RSVP_CoreProcUpdateDetourPsb(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *ps
 {
     if (RSVP_AnyNull({msg, psb, upNode, s2l, changes, local}) || RSVP_AnyNull({upNode->upDetour, msg->path.detour}))
         return RSVP_ERR;
+    RSVP_HA_RealBkpUpdateLsp(psb, local); // written later, with all that this Path changes, even if it is refused
     RSVP_UPSTREAM_DETOUR_INFO_S *detour = upNode->upDetour;
     RSVP_UpdateCommonObjInDetourPsb(msg, upNode, changes, local);
     if (msg->path.rro && RSVP_IsMpInUse(psb) && (upNode->FrrRole & RSVP_ROLE_MAIN_XC) != 0)
@@ -365,8 +366,6 @@ static uint32_t FollowUp(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *upNode, uint32_t 
     bool isOnlyRefreshed = (changes & (RSVP_CHANGED_PATH | RSVP_CHANGED_DETOUR_ERO)) == RSVP_CHANGED_PATH;
     if (isOnlyRefreshed && (upNode->FrrRole & RSVP_ROLE_DETOUR_XC) != 0)
         RefreshPassingDetour(psb, upNode, local);
-    if (isOnlyRefreshed)
-        RSVP_HA_RealBkpUpdateLsp(psb, local);
     RSVP_SendNotifyRspToNm(psb, upNode, RSVP_TAKEN_DETOUR_PATH, local);
     RSVP_HA_SetSmoothVerOfUpdatedPsb(psb, &psb->leafKey, local);
     RSVP_UpdateLspGrVer(psb, upNode, RSVP_GR_BY_PATH, local);

@@ -290,6 +290,7 @@ uint32_t RSVP_ProcessDetourPsbEroByRMRoute(const RSVP_ROUTE_SUBS_NODE_S *route, 
         return RSVP_ASSERT();
     } else if (!CanJoin(detour, node, local)) {
         RSVP_CallCspfComputeFinalPath(psb, upNode, node, local);
+        RSVP_HA_RealBkpUpdateLsp(psb, local); // whose own first hop has left the ERO
         return RSVP_OK;
     }
     RSVP_ProDetourDownStream(psb, upNode, node, local);
