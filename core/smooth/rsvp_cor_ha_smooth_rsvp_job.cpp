@@ -19,6 +19,7 @@
 #include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/hello/rsvp_cor_gr_walk.h"
 #include "core/hello/rsvp_cor_gshut.h"
+#include "core/intake/rsvp_cor_cache_core.h"
 #include "core/intake/rsvp_cor_cache_pathmsg.h"
 #include "core/intake/rsvp_cor_cache_resvmsg.h"
 #include "core/lsp/rsvp_cor_act.h"
@@ -303,6 +304,8 @@ static bool HasToWait(RSVP_SESSIONENTRY_S *session, RSVP_LOCAL_DATA_S *local)
 static bool SmoothReceivedPath(RSVP_CACHE_S *cache, uint32_t pid, uint16_t version, RSVP_LOCAL_DATA_S *local)
 {
     if (cache->corePid != pid || cache->activeVer == version)
+        return false;
+    if (cache->isAnswered == RSVP_PATH_TORN) // the tear found the core away; what lives on is refreshed
         return false;
     if (RSVP_CheckCacheGrVer(cache, local) == 0) {
         RSVP_TRACE(RSVP_DBG_GR, "[RSVP_GR: Gr working, do not send path to core]");

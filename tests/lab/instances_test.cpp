@@ -523,6 +523,26 @@ TEST(Instances, ARestartLosesNoPathOfTheOther)
     EXPECT_EQ(lab.PacketCount(RSVP_MSG_RESVERR), 0u);
 }
 
+// The second instance has the Path of the tree, and the tear finds the core away.
+TEST(Instances, ATreeThatIsTornDuringARestartDoesNotComeBack)
+{
+    Lab lab("A-B-C", {.instances = {"B: C"}});
+    EnableTrees(lab);
+    lab["C"].tem.CreateTree({}, {{"A"}});
+    lab.RunFor(10s);
+    Component &core = lab["B"].first;
+    core.Destroy();
+    lab.RunFor(1s);
+    lab["C"].tem.DeleteAll();
+    lab.RunFor(1s);
+    lab.Ladder("B");
+    lab["B"].sim.supervisor.Start(core);
+    lab.RunFor(10s);
+    EXPECT_EQ(lab.Ladder("B").find("B > A  Path"), std::string::npos);
+    lab.RunFor(10min);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
 // The LSP and its detour end at D, and come by the instance that has lost all it knew. The detour is not heard again.
 TEST(Instances, AHopThatStaysAwayAfterARestartGoes)
 {
