@@ -210,10 +210,7 @@ static uint32_t TimeOutSubGroup(const RSVP_TIMEOUT_CTX_S &ctx, RSVP_IN_SUBGROUP_
 static void ClearQueue(RSVP_SESSIONENTRY_S *session, const RSVP_TIMEOUT_CTX_S &ctx, RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_S2L_LEAF_KEY_S &key = ctx.key;
-    if (ctx.type == RSVP_STATE_PATH && key.cType == RSVP_SESSION_P2MP)
-        RSVP_WithdrawQueuedSubGroup(session, key.lspId, key.subLsp, key.sender, local);
-    else
-        RSVP_WithdrawQueuedLsp(session, key.lspId, &key.subLsp, key.sender, true, local);
+    RSVP_WithdrawQueuedLsp(session, key.lspId, &key.subLsp, key.sender, true, local);
 }
 
 static uint32_t TimeOutLsp(RSVP_TIMEOUT_CTX_S &ctx, RSVP_LOCAL_DATA_S *local)
@@ -261,6 +258,8 @@ uint32_t RSVP_CoreProcTimeOutMsg(uint32_t type, const RSVP_S2L_LEAF_KEY_S *key, 
         return RSVP_FAIL("Failed to Get SessionEntry !");
     }
     RSVP_REF_S held(session, local);
+    if (type == RSVP_STATE_PATH)
+        RSVP_DropQueuedPathsOfCache(session, *key, *hop, local);
     RSVP_TIMEOUT_CTX_S ctx{type, *key, *hop, RSVP_GetLspNode(session, key->lspId, local)};
     if (ctx.lsp)
         return TimeOutLsp(ctx, local);

@@ -194,13 +194,13 @@ void RSVP_WithdrawQueuedLsp(RSVP_SESSIONENTRY_S *session, uint16_t lspId, const 
         RSVP_ClearLspMsgQueue(RSVP_MSG_PATHTEAR, session, lspId, key, sender, local);
 }
 
-void RSVP_WithdrawQueuedSubGroup(RSVP_SESSIONENTRY_S *session, uint16_t lspId, const RSVP_S2L_SUB_LSP_KEY_S &key,
-                                 uint32_t sender, RSVP_LOCAL_DATA_S *local)
+void RSVP_DropQueuedPathsOfCache(RSVP_SESSIONENTRY_S *session, const RSVP_S2L_LEAF_KEY_S &key,
+                                 const RSVP_NBR_KEY_S &hop, RSVP_LOCAL_DATA_S *local)
 {
     for (RSVP_SESSION_QUEUE_NODE_S &node : session->msgQueue) {
         const RSVP_COMM_MSG_S *msg = node.msg;
-        if (msg->head.msgType == RSVP_MSG_PATH && msg->path.senderTemplate.lspId == lspId &&
-            IsSenderOf(msg->path.senderTemplate, &key, sender) && !RSVP_IsFromTem(msg, msg->path.hop))
+        if (msg->head.msgType == RSVP_MSG_PATH && msg->path.senderTemplate.lspId == key.lspId &&
+            IsSenderOf(msg->path.senderTemplate, &key.subLsp, key.sender) && msg->path.hop.address == hop.nbrAddr)
             RSVP_DropQueuedMsg(session, &node, local);
     }
 }

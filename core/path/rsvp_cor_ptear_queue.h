@@ -12,9 +12,9 @@ void RSVP_ReplaceQueuedTears(RSVP_SESSIONENTRY_S *session, const RSVP_COMM_MSG_S
 // ingress a neighbour withdraws only the detours that come back to it, never what the tunnel manager asks for.
 void RSVP_WithdrawQueuedLsp(RSVP_SESSIONENTRY_S *session, uint16_t lspId, const RSVP_S2L_SUB_LSP_KEY_S *key,
                             uint32_t sender, bool isFromNbr, RSVP_LOCAL_DATA_S *local);
-// The cache of a tree's Path times all leaves of its sub-group and names none.
-void RSVP_WithdrawQueuedSubGroup(RSVP_SESSIONENTRY_S *session, uint16_t lspId, const RSVP_S2L_SUB_LSP_KEY_S &key,
-                                 uint32_t sender, RSVP_LOCAL_DATA_S *local);
+// The receive cache that these Paths have filled has timed out, so nothing would ever end what they set up.
+void RSVP_DropQueuedPathsOfCache(RSVP_SESSIONENTRY_S *session, const RSVP_S2L_LEAF_KEY_S &key,
+                                 const RSVP_NBR_KEY_S &hop, RSVP_LOCAL_DATA_S *local);
 // Only the Paths of an upstream node, or the Resvs of a downstream one: the other hops of the PSB may live on.
 void RSVP_ClearQueuedMsgsFrom(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *hop, RSVP_LOCAL_DATA_S *local);
 

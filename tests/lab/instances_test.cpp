@@ -189,6 +189,27 @@ TEST(Instances, ATreeIsNotSetUpByAPathThatTimedOutWhileItWaited)
     EXPECT_EQ(Leftovers(lab), "");
 }
 
+// The tear of its first life waits as well, in front of the Path.
+TEST(Instances, AnLspWithDetoursIsNotSetUpByAPathThatTimedOutWhileItWaited)
+{
+    Lab lab("A-B-C", {.instances = {"B: A"}});
+    ConfigureAll(lab, GlobalConfig{.detour = true});
+    const LspSpec spec = Protected({.to = "C"}, FastReroute{.methods = FastReroute::kOneToOne});
+    lab["B"].lsc.GoAway();
+    lab["A"].tem.Create(spec);
+    lab.RunFor(1s);
+    lab["A"].tem.DeleteAll();
+    lab.RunFor(1s);
+    lab["A"].tem.Create(spec);
+    lab.RunFor(1s);
+    lab.Between("A", "B").OnPacket([](const PacketEvent &) { return kDrop; });
+    lab["A"].tem.DeleteAll();
+    lab.RunFor(5min);
+    lab["B"].lsc.ComeBack();
+    lab.RunFor(1s);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
 // The bypass leaves the PLR over the other instance, and arrives at the other one of the merge point.
 TEST(Instances, RepairPassesFromOneToTheOther)
 {
