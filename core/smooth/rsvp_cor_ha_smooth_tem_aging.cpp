@@ -56,11 +56,17 @@ static void RecordAgedPsb(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     RSVP_RecordAgedPsb("BkgdLspPsb", psb->leafKey, Versions(psb->temSmoothVer, local), Reason(local), local);
 }
 
+// The tunnel manager hears once that a set-up has failed, and deletes the LSP then. If it was away, nothing else would.
+static bool HasFailedUnheard(const RSVP_PSB_S *psb)
+{
+    return !RSVP_IsFullyConnected(psb) && psb->ingressReportTimer == 0;
+}
+
 void RSVP_ProcessAgingPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, local}) || !RSVP_IsIngress(psb) || psb->temSmoothVer == local->smooth.temPassive.version)
         return;
-    if (psb->isTemAged == 0) {
+    if (psb->isTemAged == 0 && !HasFailedUnheard(psb)) {
         psb->isTemAged = 1;
         return;
     }

@@ -362,3 +362,22 @@ TEST(LspLife, EndsWithTheLastWordOfTheTunnelManager)
         EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
     EXPECT_EQ(a.tem.UpCount(), kCount);
 }
+
+TEST(LspLife, EndsThoughItsTunnelManagerWasAwayWhenItFailed)
+{
+    Lab lab("A-B-C");
+    TunnelManager &tem = lab["A"].tem;
+    LspSpec spec{.to = "C"};
+    spec.route.emplace();
+    for (const Hop &hop : tem.WayTo(lab["C"].sim.node.routerId, ""))
+        spec.route->push_back({hop.in->addresses.front().ip});
+    lab.Between("A", "B").Down();
+    lab.RunFor(1s);
+    const Lsp lsp = tem.Create(spec);
+    tem.GoAway();
+    tem.Delete(lsp);
+    lab.RunFor(1s);
+    tem.ComeBack();
+    lab.RunFor(100s);
+    EXPECT_EQ(Leftovers(lab), "");
+}
