@@ -357,6 +357,14 @@ static RSVP_PSB_NBR_NODE_S *TakeTiedNode(const RSVP_PSB_S *psb, RSVP_NBR_KEY_S *
     return nullptr;
 }
 
+static void ReleaseSegments(RSVP_PSB_S *psb, const RSVP_DETOUR_XC_S *xc, RSVP_PSB_NBR_NODE_S *node, uint16_t parts,
+                            RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_IsMaster(local) &&
+        RSVP_SendLscMsgTommgr(psb, RSVP_LSC_RELEASE, parts, 0, xc->XcIndex, node, local) != RSVP_OK)
+        RSVP_CountUp(local->label.releaseFail);
+}
+
 uint32_t RSVP_DeleteDetourXc(RSVP_PSB_S *psb, RSVP_DETOUR_XC_S *xc, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({psb, xc, local}))
@@ -368,13 +376,14 @@ uint32_t RSVP_DeleteDetourXc(RSVP_PSB_S *psb, RSVP_DETOUR_XC_S *xc, RSVP_LOCAL_D
         return action.type == RSVP_TC_CONNECT && action.connectValue == xc->XcIndex;
     });
 
-    RSVP_PSB_NBR_NODE_S *connected = down && RSVP_MayBeConnected(down)    ? down
-                                     : toBeDel && toBeDel->ResvState == 1 ? toBeDel
-                                                                          : nullptr;
-    if (connected && RSVP_IsMaster(local) &&
-        RSVP_SendLscMsgTommgr(psb, RSVP_LSC_RELEASE, RSVP_XC_IN_SEGMENT | RSVP_XC_OUT_SEGMENT, 0, xc->XcIndex,
-                              connected, local) != RSVP_OK)
-        RSVP_CountUp(local->label.releaseFail);
+    const bool isOldConnected = toBeDel && toBeDel->ResvState == 1;
+    if (down && RSVP_MayBeConnected(down)) {
+        ReleaseSegments(psb, xc, down, RSVP_XC_IN_SEGMENT | RSVP_XC_OUT_SEGMENT, local);
+        if (isOldConnected && toBeDel != down) // the label controller may not have come to the new one
+            ReleaseSegments(psb, xc, toBeDel, RSVP_XC_OUT_SEGMENT, local);
+    } else if (isOldConnected) {
+        ReleaseSegments(psb, xc, toBeDel, RSVP_XC_IN_SEGMENT | RSVP_XC_OUT_SEGMENT, local);
+    }
 
     DropDownNode(psb, xc, down, local);
     if (toBeDel != down)

@@ -142,6 +142,17 @@ TEST(DetourTransit, KeepsTheOldHopUntilTheNewOneAnswers)
     }
 }
 
+TEST(DetourTransit, LeavesNoConnectionToAHopThatIsLostWhileTheNewOneWaitsForIts)
+{
+    Fork lab(false);
+    lab.BringUp();
+    lab["E"].lsc.RefuseNext(LabelController::kConnect, kLscSmoothing);
+    lab.Route(Fork::kToF);
+    lab.Between("E", "D").Down();
+    lab.RunFor(1s);
+    EXPECT_EQ(lab["E"].lsc.Dump(), "");
+}
+
 // The label that B has from E stays when B's cross-connect survives, and changes when it joins A's.
 TEST(DetourTransit, MergesADetourThatMovesOntoTheHopOfAnother)
 {
