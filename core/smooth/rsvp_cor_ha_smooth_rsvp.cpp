@@ -191,6 +191,13 @@ static void EndAgingWithoutJob(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *l
         RSVP_FinishRsvpDiAging(instance, local);
 }
 
+// It has stopped the clean-up, and caches may wait for it.
+static void EndCutOffVerification(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_HA_StartRsvpDiCleanUpTimer(instance->pid, local);
+    RSVP_VerifyMarkedCaches(instance, local);
+}
+
 uint32_t RSVP_HA_RunRsvpDiPassiveSmoothFsm(uint32_t event, RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL_DATA_S *local)
 {
     static constexpr RSVP_SMOOTH_MACHINE_S kMachine{.isPassive = true, .act = ActPassive};
@@ -207,8 +214,8 @@ uint32_t RSVP_HA_RunRsvpDiPassiveSmoothFsm(uint32_t event, RSVP_DI_RSVP_CB_S *in
     const uint32_t ret = RSVP_RunSmoothFsm(kMachine, &instance->passive, event, local);
     if (event == RSVP_PASSMOOTH_EV_BATCH_END)
         EndAgingWithoutJob(instance, local);
-    if (event == RSVP_PASSMOOTH_EV_BATCH_MISORDER_ACK) // it may have cut off the verification that they wait for
-        RSVP_VerifyMarkedCaches(instance, local);
+    if (event == RSVP_PASSMOOTH_EV_BATCH_MISORDER_ACK && instance->passive.state == RSVP_PAS_NORMAL)
+        EndCutOffVerification(instance, local);
     return ret;
 }
 

@@ -504,6 +504,31 @@ TEST(Instances, APathWithoutACoreEndsAlthoughAVerificationFails)
     EXPECT_TRUE(lab.Forwards(lsps[1])) << lab.Trace(lsps[1]);
 }
 
+// The tear comes over the bypass, by the instance that does not have the LSP, and is lost on the way to the other. A
+// verification that fails as well does not stop the clean-up.
+TEST(Instances, ARepairedLspWithoutAPathEndsAlthoughAVerificationFails)
+{
+    Lab lab("A-B-C A-D-B", {.instances = {"B: D"}});
+    lab["A"].tem.bypasses.Create({.to = "B", .via = "D", .protects = "B"});
+    const Lsp lsp = lab["A"].tem.Create(Protected({.to = "C", .via = "B"}));
+    lab.RunFor(3s);
+    lab.Between("A", "B").Down();
+    lab.RunFor(1min);
+    EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+    uint8_t lost = RSVP_DI_MSG_TRANS;
+    lab.world.loop.Tap([&lost](const uint8_t *msg) { return !IsBetweenThem(msg) || msg[3] != lost; });
+    lab["A"].tem.Delete(lsp);
+    lab.RunFor(1s);
+    lost = 0;
+    lab.RunFor(1min);
+    lost = RSVP_DI_MSG_BATCH;
+    VerifyInstance(lab["B"], 0);
+    lab.RunFor(1s);
+    lab.world.loop.Tap(nullptr);
+    lab.RunFor(15min);
+    EXPECT_EQ(lab["B"].lsc.Find(lsp), nullptr);
+}
+
 TEST(Instances, EitherMayStartAnew)
 {
     for (const char *split : {"B: C", "B: A"})
