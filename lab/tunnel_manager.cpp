@@ -402,12 +402,22 @@ void TunnelManager::TimeOutProtected()
         FailUnreported(lsp, leaf);
 }
 
+// Another sub-group may still have the leaf, if its deletion was lost.
+static bool IsWantedLeaf(const auto &trees, const TunnelReport &report)
+{
+    const auto tree = trees.find(report.lsp);
+    if (tree == trees.end())
+        return false;
+    const auto leaf = tree->second.leaves.find(report.leaf);
+    return leaf != tree->second.leaves.end() && leaf->second.subGroup == report.SubGroup();
+}
+
 void TunnelManager::DeleteUnwanted(const TunnelReport &report)
 {
     const Lsp &lsp = report.lsp;
     if (!lsp.isTree && !wanted.contains(lsp) && !forgotten.contains(lsp))
         SendDelete(lsp);
-    if (lsp.isTree && !(trees.contains(lsp) && trees[lsp].leaves.contains(report.leaf)))
+    if (lsp.isTree && !IsWantedLeaf(trees, report))
         SendPrune(lsp, report.SubGroup(), report.leaf);
 }
 
@@ -448,10 +458,10 @@ void TunnelManager::TakeReport(const Tlv &tlv)
         smoothing[Partner()].unconfirmed.erase({report.lsp, report.leaf});
         if (onFailure == OnFailure::Retry)
             DeleteUnwanted(report);
-        if (report.lsp.isTree)
-            SettleLeaf(report, isUp);
-        else
+        if (!report.lsp.isTree)
             SettleLsp(report, isUp);
+        else if (IsWantedLeaf(trees, report))
+            SettleLeaf(report, isUp);
     }
     FollowRepair(report);
     if (onReport)

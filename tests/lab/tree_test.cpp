@@ -216,6 +216,18 @@ TEST(CrossingTree, HasNoLeafThatWouldMakeALoop)
     }
 }
 
+TEST_F(P2mpTree, LosesTheSubGroupThatALeafHasLeftWhileTheTunnelManagerWasAway)
+{
+    tem.onFailure = TunnelManager::OnFailure::Retry;
+    Grow({{"C"}});
+    tem.GoAway();
+    tem.Prune(tree, "C");
+    tem.Graft(tree, {{"C"}});
+    tem.ComeBack();
+    Settle();
+    EXPECT_EQ(lab.Trace(tree), "A > B 2000 > C 3000");
+}
+
 TEST_F(P2mpTree, IsToldWhichLeafWasRefused)
 {
     const struct {
