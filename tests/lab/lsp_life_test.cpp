@@ -381,3 +381,19 @@ TEST(LspLife, EndsThoughItsTunnelManagerWasAwayWhenItFailed)
     lab.RunFor(100s);
     EXPECT_EQ(Leftovers(lab), "");
 }
+
+// A second request with another route waits behind the first: nobody refreshes the first way any more.
+TEST(LspLife, LeavesTheWayOfAnEarlierRequest)
+{
+    Lab lab("A-B-C A-D-B");
+    ConfigureAll(lab, GlobalConfig{.srefresh = true, .reliable = true});
+    LabRouter &a = lab["A"];
+    a.lsc.GoAway();
+    a.tem.Create({.to = "C", .via = "D-B"});
+    lab.RunFor(1s);
+    const Lsp lsp = a.tem.Create({.to = "C", .via = "B"});
+    lab.RunFor(1s);
+    a.lsc.ComeBack();
+    lab.RunFor(10min);
+    EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+}
