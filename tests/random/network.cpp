@@ -1,7 +1,6 @@
 #include "tests/random/network.h"
 
 #include <algorithm>
-#include <bit>
 
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai.h"
 #include "include/rsvp_local.h"
@@ -9,6 +8,7 @@
 #include "lab/te_link.h"
 #include "platform/host.h"
 #include "tests/random/other_make.h"
+#include "tests/random/peers.h"
 #include "tests/random/verdict.h"
 #include "tests/support/takeover.h"
 
@@ -78,7 +78,7 @@ static bool HasStandby(const RandomSetup &setup)
 }
 
 RandomNetwork::RandomNetwork(const RandomSetup &wanted)
-    : setup(wanted), random(wanted.seed), fates(~wanted.seed), instances(Instances(wanted)), story(lab, wanted.story),
+    : Chance(wanted.seed), setup(wanted), fates(~wanted.seed), instances(Instances(wanted)), story(lab, wanted.story),
       lab(kMap, {.hasStandby = HasStandby(wanted),
                  .instances = instances,
                  .isAtWork = false,
@@ -94,12 +94,6 @@ RandomNetwork::RandomNetwork(const RandomSetup &wanted)
 }
 
 // Chance
-
-Loop::Time RandomNetwork::AnyTime(Loop::Time most)
-{
-    const Loop::Time limit = std::max<Loop::Time>(most / (1 << Below(std::bit_width(size_t(most / 1ms)))), 1ms);
-    return Loop::Time(Below(static_cast<size_t>(limit.count())));
-}
 
 // The last router and the last link are the stranger's.
 LabRouter &RandomNetwork::AnyRouter()
@@ -613,19 +607,6 @@ void RandomNetwork::AddTree()
 
 // What operators and tunnel managers do
 
-static std::vector<Lsp> LspsOf(const TunnelManager &tem, uint16_t tunnel)
-{
-    std::vector<Lsp> lsps = tem.WantedLsps();
-    std::erase_if(lsps, [tunnel](const Lsp &lsp) { return lsp.tunnel != tunnel; });
-    return lsps;
-}
-
-// What a tunnel manager drops without a word stays until a second batch leaves it out, an hour later.
-static bool TakesOrders(const LabRouter &router)
-{
-    return router.tem.IsRegistered();
-}
-
 void RandomNetwork::DeleteTunnel()
 {
     if (tunnels.empty())
@@ -821,12 +802,6 @@ void RandomNetwork::FailBfd()
 }
 
 // What the components of a router do
-
-static std::vector<std::pair<const char *, StandIn *>> PeersOf(LabRouter &router)
-{
-    return {{"tem", &router.tem}, {"lsc", &router.lsc}, {"cspf", &router.cspf},
-            {"rm", &router.rm},   {"bfd", &router.bfd}, {"gfd", &router.gfd}};
-}
 
 void RandomNetwork::RestartPeer()
 {

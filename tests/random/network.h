@@ -7,7 +7,6 @@
 // attacks B.
 #pragma once
 #include <cstdio>
-#include <random>
 #include <set>
 #include <span>
 #include <string>
@@ -15,6 +14,7 @@
 
 #include "lab/configure.h"
 #include "lab/lab.h"
+#include "tests/random/chance.h"
 #include "tests/random/story.h"
 #include "tests/support/wire_packet.h"
 
@@ -28,7 +28,7 @@ struct RandomSetup {
     std::FILE *story = nullptr; // gets every event, packet and report with its time; not owned
 };
 
-class RandomNetwork
+class RandomNetwork : Chance
 {
   public:
     explicit RandomNetwork(const RandomSetup &wanted);
@@ -57,10 +57,6 @@ class RandomNetwork
     static const Choice kEvents[];
 
     // Chance
-    uint32_t Below(size_t limit) { return static_cast<uint32_t>(random() % limit); }
-    bool OneIn(size_t count) { return Below(count) == 0; }
-    auto &AnyOf(auto &range) { return *std::next(std::begin(range), Below(std::size(range))); }
-    Loop::Time AnyTime(Loop::Time most); // each order of magnitude from a millisecond on is as likely
     LabRouter &AnyRouter();
     size_t AnyInstance(const LabRouter &router);
     Link &AnyLink();
@@ -153,7 +149,6 @@ class RandomNetwork
     void Until(Loop::Time time, std::function<void()> mend); // or until the rough spell ends
 
     const RandomSetup setup;
-    std::mt19937_64 random;
     std::mt19937_64 fates; // of packets, so that the events do not depend on their number
     std::vector<const Choice *> kinds;
     std::vector<const Choice *> events;

@@ -1,0 +1,25 @@
+// What random events look for at a router.
+#pragma once
+#include <utility>
+#include <vector>
+
+#include "lab/lab.h"
+
+inline std::vector<std::pair<const char *, StandIn *>> PeersOf(LabRouter &router)
+{
+    return {{"tem", &router.tem}, {"lsc", &router.lsc}, {"cspf", &router.cspf},
+            {"rm", &router.rm},   {"bfd", &router.bfd}, {"gfd", &router.gfd}};
+}
+
+inline std::vector<Lsp> LspsOf(const TunnelManager &tem, uint16_t tunnel)
+{
+    std::vector<Lsp> lsps = tem.WantedLsps();
+    std::erase_if(lsps, [tunnel](const Lsp &lsp) { return lsp.tunnel != tunnel; });
+    return lsps;
+}
+
+// What a tunnel manager drops without a word stays until a second batch leaves it out, an hour later.
+inline bool TakesOrders(const LabRouter &router)
+{
+    return router.tem.IsRegistered();
+}
