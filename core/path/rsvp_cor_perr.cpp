@@ -237,11 +237,12 @@ static uint32_t PassToDetours(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_
 }
 
 // The routing table has led the Path to a router that its ERO does not name next (RFC 3209 4.3.4.1), as round a link
-// that is down. While it is refreshed unchanged, each refresh has it routed anew.
+// that is down, or back in a circle. While it is refreshed unchanged, each refresh has it routed anew.
 static void RouteAnew(const RSVP_ERROR_SPEC_S &error, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    if (!Is(&error, RSVP_ERR_ROUTING, RSVP_ROUTING_BAD_INITIAL_SUBOBJECT) || RSVP_IsIngress(psb) || RSVP_IsP2mp(psb) ||
-        RSVP_IsFullyConnected(psb))
+    const bool isWrongWay = Is(&error, RSVP_ERR_ROUTING, RSVP_ROUTING_BAD_INITIAL_SUBOBJECT) ||
+                            Is(&error, RSVP_ERR_ROUTING, RSVP_ROUTING_LOOP);
+    if (!isWrongWay || RSVP_IsIngress(psb) || RSVP_IsP2mp(psb) || RSVP_IsFullyConnected(psb))
         return;
     psb->isWayRefused = 1;
     RSVP_DI_ReopenPath(&psb->leafKey, psb->PrevHopAddr, psb->upNmPid, local);

@@ -169,6 +169,27 @@ TEST(Detours, CarryTheLspUntilItsHopReturns)
     }
 }
 
+// While C's interface to D is off, its routing table leads the Path back to the ingress, which finds itself in it.
+TEST(Detours, CarryTheLspUntilItsHopNoLongerLeadsItInACircle)
+{
+    DetourLab lab(1, "A-B-C-D B-E-G-D A-C A-F-D");
+    ConfigureAll(lab, GlobalConfig{.srefresh = true, .detour = true});
+    Configure(lab["C"], DetourCapabilityConfig{.canForward = false});
+    lab["B"].cspf.detourVia = {lab["E"].sim.node.routerId};
+    lab.lsp = lab["A"].tem.Create(Protected({.to = "D", .via = "B-C"}, FastReroute{.methods = FastReroute::kOneToOne}));
+    lab.RunFor(5s);
+    Interface *toD = lab.Between("C", "D").Ends()[0];
+    toD->isEnabled = false;
+    lab.world.network.Changed();
+    lab.RunFor(1min);
+    EXPECT_EQ(lab.Way(), "ABEGD");
+    EXPECT_NE(lab.Packets("A").find("A > C  PathErr  tunnel 1 lsp 1 error 24/7"), std::string::npos);
+    toD->isEnabled = true;
+    lab.world.network.Changed();
+    lab.RunFor(2min);
+    EXPECT_EQ(lab.Way(), "ABCD");
+}
+
 // B follows its routing table round the link to the strict hop C, and E refuses that Path.
 TEST(Detours, CarryNoLspForGoodWhoseOwnWayWasRefused)
 {
