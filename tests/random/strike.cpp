@@ -120,9 +120,12 @@ std::string RandomNetwork::StrikeCrowd()
         return faults;
 
     Tell("link " + NameOf(link) + " down alone");
+    // One on its detour may return to its own way, where another detour that the link carried has been in its way.
     const auto isHit = [&](const auto &each) {
-        return std::ranges::all_of(
-            link.Ends(), [&](const Interface *end) { return each.second.find(end->node->name) != std::string::npos; });
+        const auto isOnWay = [&](const Interface *end) {
+            return each.second.find(end->node->name) != std::string::npos;
+        };
+        return std::ranges::all_of(link.Ends(), isOnWay) || IsOnDetour(each.first);
     };
     std::erase_if(bystanders, isHit);
     const auto isExplained = [&](const RootCause &cause) { return isCutOff(cause) || IsRoutedOver(link, cause.lsp); };
