@@ -286,7 +286,7 @@ uint32_t RSVP_ProcRemoveCacheMsg(const RSVP_PEER_TLV_S *tlv, const RSVP_DI_RSVP_
     else
         return RSVP_ERR;
     if (!HasCrossedPath(note, local) &&
-        !RSVP_NmIsOfOtherCore(note.kind, note.lsp, note.hop.nbrAddr, sender->pid, local))
+        !RSVP_NmIsSentByOtherCore(note.kind, note.lsp, note.hop.nbrAddr, sender->pid, local))
         RSVP_NmProcRemoveCacheMsg(note.kind, &note.lsp, note.hop.nbrAddr, &note.resvSendKey, local);
     return RSVP_OK;
 }

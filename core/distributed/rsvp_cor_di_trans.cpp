@@ -3,7 +3,6 @@
 // both sides.
 #include "core/distributed/rsvp_cor_di_trans.h"
 
-#include "basic/codec/rsvp_bas_decode_walk.h"
 #include "basic/model/rsvp_bas_data_cache.h"
 #include "basic/model/rsvp_bas_data_key.h"
 #include "basic/model/rsvp_bas_data_lsp.h"
@@ -18,7 +17,6 @@
 #include "include/rsvp_assert.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
-#include "include/rsvp_object.h"
 #include "include/rsvp_type_if.h"
 #include "include/rsvp_type_instance.h"
 #include "include/rsvp_type_msg.h"
@@ -299,7 +297,7 @@ static uint32_t SendRemoval(uint32_t type, const REMOVAL_S &removal, const RSVP_
     }
     const RSVP_RESV_SEND_KEY_S resvSendKey{{removal.resvSubGroupId, local->RsvpPid}};
     if (RSVP_DI_IsHandledHere(removal.nmPid, &psb->leafKey, local))
-        return RSVP_NmIsOfOtherCore(type, key, removal.hopAddr, local->RsvpPid, local)
+        return RSVP_NmIsSentByOtherCore(type, key, removal.hopAddr, local->RsvpPid, local)
                    ? RSVP_OK
                    : RSVP_NmProcRemoveCacheMsg(type, &key, removal.hopAddr, &resvSendKey, local);
     if (!RSVP_IsMaster(local)) // the copy that goes here is not the LSP whose caches are there
@@ -369,15 +367,16 @@ bool RSVP_IsPathOfOneToOneBackup(const RSVP_COMM_MSG_S &msg)
            (RSVP_IsPresent(&msg, RSVP_HAS_FAST_REROUTE) && msg.path.fastReroute.flags == RSVP_FRR_ONE_TO_ONE);
 }
 
-// The Resv that goes back over the bypass by which a repaired LSP has come in.
-static const RSVP_CACHE_S *FindResvToPlr(const RSVP_SESSION_KEY_S &key, uint16_t lspId, uint32_t hopAddr,
-                                         RSVP_LOCAL_DATA_S *local)
+// A bypass may bring the Path of an LSP in by another instance than the one that has it. A new master there has lost
+// the cache that knew, but that core has told it again which Resv goes back.
+static uint32_t CoreOfRepaired(const RSVP_SESSION_KEY_S &key, uint16_t lspId, uint32_t hopAddr,
+                               RSVP_LOCAL_DATA_S *local)
 {
     if (const RSVP_SESSIONENTRY_S *session = RSVP_GetSessionEntry(&key, local))
         for (const RSVP_CACHE_S &resv : session->resvSendTree)
             if (resv.isFrrInUse == 1 && resv.key.sender.lspId == lspId && resv.key.hop.address == hopAddr)
-                return &resv;
-    return nullptr;
+                return resv.corePid;
+    return local->RsvpPid;
 }
 
 uint32_t RSVP_DI_LocateCoreInstance(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local)
@@ -397,48 +396,8 @@ uint32_t RSVP_DI_LocateCoreInstance(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_
         return local->Rsvp0Pid;
     const RSVP_SENDER_TEMPLATE_KEY_S &sender = isPath ? msg->path.senderTemplate : msg->pathTear.senderTemplate;
     const RSVP_HOP_S &hop = isPath ? msg->path.hop : msg->pathTear.hop;
-    // A bypass may bring the Path in by another instance than the one that has the LSP. A new master there has lost the
-    // cache that knew, but that core has told it again which Resv goes back.
     const bool isOfPlr = sender.sender != session.tunnelExtId;
-    const RSVP_CACHE_S *resv = isOfPlr ? FindResvToPlr(session, sender.lspId, hop.address, local) : nullptr;
-    return resv ? resv->corePid : local->RsvpPid;
-}
-
-static bool IsOfDetour(const RSVP_CACHE_S *path)
-{
-    RSVP_READER_S objects = RSVP_ObjectArea(path->body, path->msgLength);
-    for (RSVP_OBJECT_S object{}; RSVP_NextObject(objects, object) == RSVP_STEP_PART;)
-        if (object.head.classNum == RSVP_CLASS_DETOUR)
-            return true;
-    return false;
-}
-
-// Any core may have the LSP of a PLR's Path, until one has taken it.
-static bool IsOfUnknownCore(const RSVP_CACHE_S *path, RSVP_LOCAL_DATA_S *local)
-{
-    const RSVP_SESSION_KEY_S &session = path->sessionKey;
-    const RSVP_SENDER_TEMPLATE_KEY_S &sender = path->key.sender;
-    return path->isFrrInUse == 1 && path->isAnswered == 0 && session.cType != RSVP_SESSION_P2MP &&
-           sender.sender != session.tunnelExtId &&
-           !FindResvToPlr(session, sender.lspId, path->key.hop.address, local) && !IsOfDetour(path);
-}
-
-bool RSVP_DI_TryNextCore(RSVP_CACHE_S *path, uint32_t refuser, RSVP_LOCAL_DATA_S *local)
-{
-    if (RSVP_AnyNull({path, local}) || !IsOfUnknownCore(path, local))
-        return false;
-    if (path->corePid != refuser)
-        return true;                         // another one has it already
-    bool isNext = refuser == local->RsvpPid; // which comes first
-    for (const RSVP_DI_RSVP_CB_S &instance : local->peers.rsvpList) {
-        if (isNext && instance.pid != local->RsvpPid && IsReachable(instance.pid, local)) {
-            path->corePid = instance.pid;
-            return RSVP_DI_ReplayPath(path, local) == RSVP_OK;
-        }
-        isNext = isNext || instance.pid == refuser;
-    }
-    path->corePid = local->RsvpPid;
-    return false;
+    return isOfPlr ? CoreOfRepaired(session, sender.lspId, hop.address, local) : local->RsvpPid;
 }
 
 uint32_t RSVP_DI_SendTimeOut(uint32_t kind, const RSVP_S2L_LEAF_KEY_S *key, const RSVP_NBR_KEY_S *nbrKey,

@@ -42,10 +42,6 @@ uint32_t RSVP_SendTransMsgToCore(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCAL_DA
 bool RSVP_IsPathOfOneToOneBackup(const RSVP_COMM_MSG_S &msg);
 // The instance whose core handles a received Path or PathTear.
 uint32_t RSVP_DI_LocateCoreInstance(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local);
-// The core 'refuser' has refused the Path of a path receive cache. That of a PLR may still belong to an LSP of another
-// instance: a core that finds a way on hears from the label controller which one has it, but the way on may be down.
-// False when there is none left to try; then the next refresh begins with the first again.
-bool RSVP_DI_TryNextCore(RSVP_CACHE_S *path, uint32_t refuser, RSVP_LOCAL_DATA_S *local);
 // Reports that the state of 'kind' from the neighbour has timed out.
 uint32_t RSVP_DI_SendTimeOut(uint32_t kind, const RSVP_S2L_LEAF_KEY_S *key, const RSVP_NBR_KEY_S *nbrKey,
                              uint32_t corePid, RSVP_LOCAL_DATA_S *local);

@@ -21,13 +21,13 @@ static RSVP_CACHE_S *FindSentResv(const RSVP_S2L_LEAF_KEY_S &key, const RSVP_RES
     return cache;
 }
 
-bool RSVP_NmIsOfOtherCore(uint32_t type, const RSVP_S2L_LEAF_KEY_S &key, uint32_t hopAddr, uint32_t corePid,
-                          RSVP_LOCAL_DATA_S *local)
+bool RSVP_NmIsSentByOtherCore(uint32_t type, const RSVP_S2L_LEAF_KEY_S &key, uint32_t hopAddr, uint32_t corePid,
+                              RSVP_LOCAL_DATA_S *local)
 {
-    if (type != RSVP_CACHE_PATH_SEND && type != RSVP_CACHE_PATH_RECV)
+    if (type != RSVP_CACHE_PATH_SEND)
         return false;
     const RSVP_CACHE_S *cache = RSVP_NmFindCacheOfLsp(type, key, hopAddr, local);
-    return cache && cache->corePid != corePid && (type == RSVP_CACHE_PATH_SEND || cache->isFrrInUse == 1);
+    return cache && cache->corePid != corePid;
 }
 
 uint32_t RSVP_NmProcRemoveCacheMsg(uint32_t type, const RSVP_S2L_LEAF_KEY_S *key, uint32_t hopAddr,

@@ -16,11 +16,10 @@ inline void RSVP_NmAllowRetry(RSVP_CACHE_S *path)
         path->isAnswered = 0;
 }
 
-// Whether the cache to be removed is for another core than 'corePid'. So it is with a Path that is sent when the LSP
-// has come by a new route, while its former previous hop still repeats its Path to the core of another instance; and
-// with that of a PLR which this core has refused, and the next one was given.
-bool RSVP_NmIsOfOtherCore(uint32_t type, const RSVP_S2L_LEAF_KEY_S &key, uint32_t hopAddr, uint32_t corePid,
-                          RSVP_LOCAL_DATA_S *local);
+// Whether the cache to be removed sends the Path of another core than 'corePid'. So it is when an LSP has come by a new
+// route, while its former previous hop still repeats its Path to the core of another instance.
+bool RSVP_NmIsSentByOtherCore(uint32_t type, const RSVP_S2L_LEAF_KEY_S &key, uint32_t hopAddr, uint32_t corePid,
+                              RSVP_LOCAL_DATA_S *local);
 // RSVP_OK also when there is no such cache. Hop 0 selects the sender's first path cache.
 uint32_t RSVP_NmProcRemoveCacheMsg(uint32_t type, const RSVP_S2L_LEAF_KEY_S *key, uint32_t hopAddr,
                                    const RSVP_RESV_SEND_KEY_S *resvSendKey, RSVP_LOCAL_DATA_S *local);

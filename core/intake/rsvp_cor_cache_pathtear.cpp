@@ -134,7 +134,7 @@ uint32_t RSVP_NmProcTransPathTearMsg(const RSVP_DI_TRANS_MSG_S *trans, RSVP_LOCA
 {
     if (RSVP_AnyNull({trans, local}))
         return RSVP_ERR;
-    if (RSVP_NmIsOfOtherCore(RSVP_CACHE_PATH_SEND, trans->key, trans->hopAddr, trans->corePid, local))
+    if (RSVP_NmIsSentByOtherCore(RSVP_CACHE_PATH_SEND, trans->key, trans->hopAddr, trans->corePid, local))
         return RSVP_OK; // the LSP goes on to this neighbour, from another previous hop
     RSVP_PKT_INFO_S pkt = RSVP_NmPacketOfTrans(RSVP_MSG_PATHTEAR, trans);
     RSVP_CACHE_S *cache = RSVP_NmFindCacheOfLsp(RSVP_CACHE_PATH_SEND, trans->key, trans->hopAddr, local);
