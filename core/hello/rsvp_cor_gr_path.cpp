@@ -47,7 +47,8 @@ void RSVP_SendPathToDownStreamForGr(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *downNo
 void RSVP_SendResvToUpStreamForGr(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *upNode, RSVP_LOCAL_DATA_S *local)
 {
     if ((RoleOf(upNode) & RSVP_ROLE_MAIN_XC) != 0) {
-        RSVP_SendResvMsgToNm(psb, local);
+        if (!RSVP_IsFedByDetour(psb))
+            RSVP_SendResvMsgToNm(psb, local);
         RSVP_SendS2LDetourResvMsg(psb, upNode, nullptr, local);
     } else if ((RoleOf(upNode) & RSVP_ROLE_DETOUR_XC) != 0) {
         RSVP_SendS2LDetourResvMsg(psb, upNode, RSVP_GetDownStreamNbrNodeByUpStream(psb, upNode, local), local);
