@@ -32,7 +32,7 @@ static constexpr uint16_t kDone = 1; // results
 static constexpr uint16_t kTakeAnotherLabel = 14;
 static constexpr uint16_t kNoSuchLabel = 34;
 static constexpr uint16_t kOfAnotherInstance = 54;
-static constexpr uint8_t kEgress = 4;
+static constexpr uint8_t kTransit = 2, kEgress = 4;
 static constexpr uint32_t kNoLabel = 0xFFFFFFFF;
 static constexpr uint32_t kLowestLabel = 16;
 static constexpr uint32_t kHighestLabel = 0xFFFFF;
@@ -319,6 +319,14 @@ bool LabelController::NamesTakenLabel(const Tlv &request) const
     });
 }
 
+// A further leaf joins the branch of a tree by its label, which only the first one names.
+bool LabelController::IsWithoutLabel(const Key &key, const Tlv &request) const
+{
+    const auto entry = table.find(key);
+    return key.lsp.isTree && request.U8(4) == kTransit && !request.Find(kTlvInSegment, kConnectFixed) &&
+           (entry == table.end() || entry->second.ins.empty());
+}
+
 // A reservation books nothing, since an LSP that was only reserved is never released.
 Fields LabelController::Reply(Type type, const Tlv &request)
 {
@@ -330,6 +338,8 @@ Fields LabelController::Reply(Type type, const Tlv &request)
     } else if (std::deque<uint16_t> &refused = refusals[type]; !refused.empty()) {
         result = refused.front();
         refused.pop_front();
+    } else if (type == kConnect && IsWithoutLabel(key, request)) {
+        result = kNoSuchLabel; // a new master takes the branch for one that has its label, and another LSP has it
     } else if (request.Find(kTlvGmplsKey, kConnectFixed) && NamesTakenLabel(request)) {
         result = kNoSuchLabel; // the upstream router has chosen it, and an LSP whose tear was lost may still hold it
     }

@@ -110,6 +110,7 @@ class LabelController : public StandIn
 
     Table::iterator FindOwn(const Tlv &request); // of the instance that asks
     uint32_t OtherOwner(const Lsp &lsp) const;   // 0: none
+    bool IsWithoutLabel(const Key &key, const Tlv &request) const;
     bool NamesTakenLabel(const Tlv &request) const;
     Fields Reply(Type type, const Tlv &request);
     Fields Connect(const Tlv &request, Table::value_type &entry);
