@@ -53,7 +53,7 @@ struct RSVP_LOCAL_PEERS_S {
     // All instances of the router, this one included
     RSVP_LIST_S<RSVP_DI_RSVP_CB_S> rsvpList;
     RSVP_LIST_S<RSVP_DI_PARTNER_STAT_S> partnerStatList;
-    uint16_t lastDiVersion; // the highest smoothing version of those that have left: one that returns goes on from here
+    uint16_t lastDiVersion; // the highest smoothing version: the LSP of one instance may become that of another
 
     // Supervisor orders and roles
     uint32_t hSemAgentCid;     // sender of the start-work order; gets the stop-work response

@@ -155,9 +155,8 @@ void RSVP_HA_DelDiRsvpCmCb(uint32_t pid, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({local}))
         return;
     if (RSVP_DI_RSVP_CB_S *instance = RSVP_HA_GetRsvpDiCb(pid, local)) {
-        for (const uint16_t version : {instance->active.version, instance->passive.version})
-            if (static_cast<int16_t>(version - local->peers.lastDiVersion) > 0)
-                local->peers.lastDiVersion = version;
+        if (static_cast<int16_t>(instance->passive.version - local->peers.lastDiVersion) > 0)
+            local->peers.lastDiVersion = instance->passive.version; // one that returns goes on from here
         if (instance->inst)
             APPMMGR_DestroyInstance(&instance->inst, local);
         RSVP_ListRemove(local->peers.rsvpList, instance);

@@ -194,8 +194,8 @@ uint32_t RSVP_HA_RunRsvpDiCmptFsmActionC(RSVP_DI_RSVP_CB_S *instance, RSVP_LOCAL
 {
     if (RSVP_AnyNull({instance, local}))
         return RSVP_ERR;
-    instance->active.version++; // what the instance does not refresh when it is back is aged
-    instance->passive.version++;
+    instance->active.version = ++local->peers.lastDiVersion;
+    instance->passive.version++; // what the instance does not refresh when it is back is aged
     RSVP_HA_StartRsvpDiCleanUpTimer(instance->pid, local);
     MarkDownAndReset(instance->inst, local);
     RSVP_HA_RunRsvpDiActiveSmoothFsm(RSVP_ACTSMOOTH_EV_PEER_DOWN, instance, local);

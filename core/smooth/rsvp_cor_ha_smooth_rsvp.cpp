@@ -108,7 +108,7 @@ static uint32_t ActActive(const RSVP_FSM_CELL_S &step, RSVP_SMOOTH_RUN_S *run, R
         break;
     case RSVP_ACTSMOOTH_ACT_START_BATCH:
         StartBatch(instance, local);
-        run->version++;
+        run->version = ++local->peers.lastDiVersion;
         break;
     case RSVP_ACTSMOOTH_ACT_END:
         RSVP_HA_SendRsvpDiBatchUpdateEndMsgTommgr(instance, local);
@@ -252,7 +252,7 @@ uint32_t RSVP_HA_StartRsvpDiInternalSmooth(uint32_t isSwitchover, RSVP_LOCAL_DAT
     RSVP_HA_CancelDiAgingJob(self->pid, local); // of the last time: it would take what is not renewed yet for stale
     RSVP_HA_StartRsvpDiCleanUpTimer(self->pid, local);
     self->active.state = RSVP_SMOOTH_SMOOTHING;
-    self->active.version++;
+    self->active.version = ++local->peers.lastDiVersion;
     self->passive.state = RSVP_PAS_SMOOTHING;
     self->passive.version++;
     return RSVP_OK;

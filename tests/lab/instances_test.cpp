@@ -276,6 +276,27 @@ TEST(Instances, APathOverABypassFindsItsCoreAfterATakeover)
     EXPECT_EQ(lab["B"].lsc.Find(lsp), nullptr);
 }
 
+// C's second instance has given the Path over the bypass to the first one, and gives it again when that has a new
+// master, however often the two have compared their state before.
+TEST(Instances, ARepairedLspOutlivesATakeoverOfItsCore)
+{
+    for (int verifications = 0; verifications < 4; verifications++) {
+        Lab lab("A-B-C A-D-C", {.hasStandby = true, .instances = {"C: D"}});
+        lab["A"].tem.bypasses.Create({.to = "C", .via = "D", .protects = "B"});
+        const Lsp lsp = lab["A"].tem.Create(Protected({.to = "C", .via = "B"}));
+        lab.RunFor(3s);
+        for (int i = 0; i < verifications; i++) {
+            VerifyInstance(lab["C"], 1);
+            lab.RunFor(1min);
+        }
+        lab.Between("A", "B").Down();
+        lab.RunFor(2s);
+        lab["C"].sim.supervisor.SwitchOver(lab["C"].first.Pid());
+        lab.RunFor(10min); // what nobody has renewed is gone
+        EXPECT_TRUE(lab.Forwards(lsp)) << verifications << " verifications before";
+    }
+}
+
 static bool IsBetweenThem(const uint8_t *msg)
 {
     return DMS_ZIB_MSG_GET_INTF(msg) == 3 && DMS_ZIB_MSG_GET_SUB_INTF(msg) == 19;
