@@ -161,7 +161,8 @@ uint32_t RSVP_DetourDeleteMainLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     }
     if (downNode)
         RSVP_DeleteDownStreamNbr(psb, downNode, true, local);
-    else if (psb->outBranch && !RSVP_GetPsbMainDownStreamNbrNode(psb, local)) // the switch may have left its cache
+    // The switch may have left its cache. Without a next hop this would take that of a detour.
+    else if (psb->NextHopAddr != 0 && !RSVP_GetPsbMainDownStreamNbrNode(psb, local))
         RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_SEND, psb, nullptr, nullptr, local);
 
     uint32_t isBindIdReleased = psb->outBranch ? 0 : 1;

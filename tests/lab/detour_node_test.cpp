@@ -317,6 +317,38 @@ TEST(DetourTransit, ForwardsOnWhenTheReturningLspIsRefused)
     }
 }
 
+// The same, but C finds no route for the returning LSP, and has a new master when that tries again.
+TEST(DetourTransit, ForwardsOnWhenTheLspFindsNoRouteAfterATakeover)
+{
+    DetourLab lab(1, "A-B-C-F-D A-E E-C C-G G-D", /*hasStandby=*/true);
+    Configure(lab["C"], CspfConfig{});
+    Configure(lab["B"], DetourCapabilityConfig{.canForward = false});
+    lab["A"].cspf.detourVia = {lab["G"].sim.node.routerId};
+    LspSpec spec = DetourLab::Spec();
+    spec.route->resize(4); // to C
+    spec.route->push_back({lab["D"].sim.node.routerId, true});
+    lab.lsp = lab["A"].tem.Create(spec);
+    lab.RunFor(5s);
+    lab.Between("A", "B").Down();
+    lab.RunFor(1s);
+    ASSERT_EQ(lab.Way(), "AECGD");
+
+    for (int i = 0; i < 10; i++)
+        lab["C"].cspf.RefuseNext(PathComputation::kNoPath);
+    lab.Between("A", "B").Up();
+    const size_t errors = lab.PacketCount(RSVP_MSG_PATHERR);
+    ASSERT_TRUE(lab.RunUntil([&] { return lab.PacketCount(RSVP_MSG_PATHERR) > errors; }, 50s));
+    lab["C"].sim.supervisor.RestartSlave(lab["C"].first.Pid());
+    lab.RunFor(10s);
+    {
+        LinkTap fromB(lab, "B", "C"); // C hears of the detour first
+        fromB.Drop(RSVP_MSG_PATH);
+        lab["C"].sim.supervisor.SwitchOver(lab["C"].first.Pid());
+        lab.RunFor(40s);
+    }
+    EXPECT_FALSE(lab.RunUntil([&] { return lab.Way().find('|') != std::string::npos; }, 10min)) << lab.Way();
+}
+
 TEST(DetourMergePoint, HoldsTheLspForAsLongAsOneDetourFeedsIt)
 {
     DetourLab lab(1, "A-B-C-D A-F F-D B-E E-D");
