@@ -15,6 +15,7 @@
 #include "core/maintain/rsvp_cor_msg.h"
 #include "core/path/rsvp_cor_perr.h"
 #include "core/path/rsvp_cor_ptear.h"
+#include "core/path/rsvp_cor_ptear_queue.h"
 #include "core/resv/rsvp_cor_rerr.h"
 #include "core/resv/rsvp_cor_resv_obj.h"
 #include "include/rsvp_assert.h"
@@ -87,6 +88,7 @@ uint32_t RSVP_SendDetourPathTearMsg(const RSVP_COMM_MSG_S *received, RSVP_PSB_S 
     uint16_t length = 0;
     if (RSVP_EncodePathTear(msg.get(), psb, !received, &length, local) != RSVP_OK)
         return RSVP_ERR;
+    RSVP_ForgetQueuedResvs(psb, downNode, local);
     return SendTo(downNode, psb, RSVP_TRANS_DETOUR_PATHTEAR, length, local);
 }
 

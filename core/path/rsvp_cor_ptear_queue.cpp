@@ -205,7 +205,8 @@ void RSVP_DropQueuedPathsOfCache(RSVP_SESSIONENTRY_S *session, const RSVP_S2L_LE
     }
 }
 
-void RSVP_ClearQueuedMsgsFrom(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *hop, RSVP_LOCAL_DATA_S *local)
+static void ClearFrom(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *hop, bool isRenewalKept,
+                      RSVP_LOCAL_DATA_S *local)
 {
     const bool isUpstream = (hop->FrrRole & RSVP_ROLE_UPSTREAM) != 0;
     const RSVP_S2L_LEAF_KEY_S &key = psb->leafKey;
@@ -215,10 +216,20 @@ void RSVP_ClearQueuedMsgsFrom(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *
         if (msg->head.msgType != (isUpstream ? RSVP_MSG_PATH : RSVP_MSG_RESV) ||
             !RSVP_IsNodeOf(hop, {msg->inIfAddr, isUpstream ? msg->path.hop.address : msg->resv.hop.address}))
             continue;
-        if (!IsRenewal(session, msg) &&
+        if ((!isRenewalKept || !IsRenewal(session, msg)) &&
             RemoveFromMsg(RSVP_MSG_PATHTEAR, msg, key.lspId, &key.subLsp, key.sender, local))
             RSVP_DropQueuedMsg(session, &node, local);
     }
+}
+
+void RSVP_ClearQueuedMsgsFrom(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *hop, RSVP_LOCAL_DATA_S *local)
+{
+    ClearFrom(psb, hop, /*isRenewalKept=*/true, local);
+}
+
+void RSVP_ForgetQueuedResvs(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *tornHop, RSVP_LOCAL_DATA_S *local)
+{
+    ClearFrom(psb, tornHop, /*isRenewalKept=*/false, local);
 }
 
 void RSVP_DeletePathFromListWhenProcPathTear(RSVP_SESSIONENTRY_S *session, const RSVP_NBR_KEY_S *nbrKey, uint16_t lspId,

@@ -17,6 +17,8 @@ void RSVP_DropQueuedPathsOfCache(RSVP_SESSIONENTRY_S *session, const RSVP_S2L_LE
                                  const RSVP_NBR_KEY_S &hop, RSVP_LOCAL_DATA_S *local);
 // Only the Paths of an upstream node, or the Resvs of a downstream one: the other hops of the PSB may live on.
 void RSVP_ClearQueuedMsgsFrom(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *hop, RSVP_LOCAL_DATA_S *local);
+// A downstream node has been torn, so whatever Resv of it still waits is older.
+void RSVP_ForgetQueuedResvs(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *tornHop, RSVP_LOCAL_DATA_S *local);
 
 // From the lists of one message. 'of' is the sender that the list belongs to.
 void RSVP_RemoveS2LDescNodeFromMsg(const RSVP_SENDER_TEMPLATE_KEY_S *of, uint16_t lspId,

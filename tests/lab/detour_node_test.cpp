@@ -626,3 +626,30 @@ TEST(DetourConnection, IsAskedForSixTimesAndNeverAtTheCostOfTheLsp)
         EXPECT_EQ(lab.Way(), "ABCD");
     }
 }
+
+// B's label controller is away, so all of this waits. B then loses the LSP and tears the detour that it was setting up.
+// What E has answered before is over: its label may be another LSP's by now.
+TEST(DetourRecovery, BelievesNoResvFromBeforeItsTear)
+{
+    DetourLab lab(1, DetourLab::kMap, false, {"B: A C E"});
+    Configure(lab["C"], DetourCapabilityConfig{.canForward = false});
+    LinkTap fromA(lab, "A", "B");
+    {
+        LinkTap fromE(lab, "B", "E");
+        fromE.Drop(RSVP_MSG_RESV);
+        lab.BringUp();
+    }
+    lab["B"].lsc.GoAway();
+    lab.Between("C", "D").Down();
+    lab.RunFor(1s);
+    fromA.Send("A", fromA.Last("A", RSVP_MSG_PATH).Set("000c1501 01080a00 01012000"));
+    lab.Between("C", "D").Up();
+    lab.RunFor(35s);
+    lab.Ladder("B");
+    lab["B"].lsc.ComeBack();
+    lab.RunFor(10s);
+    const std::string ladder = lab.Ladder("B");
+    const size_t path = ladder.find("B > E  Path ");
+    EXPECT_LT(ladder.find("E > B  Resv", path), ladder.find("B = lsc  connect", path)) << ladder;
+    EXPECT_EQ(lab.Detours(), "AED BED");
+}
