@@ -28,6 +28,7 @@ enum : uint16_t { // trans types; 1 to 7 are the RSVP message types
     // Between the neighbour sides of two instances; see core/distributed/rsvp_cor_di_repair.h.
     RSVP_TRANS_ASKED_PATH = 32,
     RSVP_TRANS_KNOWN_PATH = 33,
+    RSVP_TRANS_UNKNOWN_PATH = 34,
 };
 inline constexpr uint32_t RSVP_TRANS_HAS_FRR_TUNNEL = 0x80; // flags: the message goes over a bypass
 inline constexpr uint8_t RSVP_TRANS_DETACH = 0x01;          // detach: keep the path send cache, but do not refresh it

@@ -9,6 +9,8 @@ inline constexpr uint32_t RSVP_PATH_TORN = 2;
 // The same of one whose previous hop was lost, or whose Path was refused: it has to come in full, since an Srefresh may
 // be repeated after its sender has given the LSP up.
 inline constexpr uint32_t RSVP_PATH_REOPENED = 3;
+// The same of one that no core has got yet, since the other instances are being asked for its LSP.
+inline constexpr uint32_t RSVP_PATH_ASKED = 4;
 // The core has refused the Path, or ended its LSP: the next refresh is another try.
 inline void RSVP_NmAllowRetry(RSVP_CACHE_S *path)
 {

@@ -9,9 +9,11 @@
 #include "basic/maintain/rsvp_bas_maintain.h"
 #include "basic/model/rsvp_bas_data_cache.h"
 #include "basic/model/rsvp_bas_data_key.h"
+#include "core/distributed/rsvp_cor_di_repair.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/hello/rsvp_cor_hello.h"
 #include "core/intake/rsvp_cor_cache.h"
+#include "core/intake/rsvp_cor_cache_core.h"
 #include "core/intake/rsvp_cor_cache_patherr.h"
 #include "core/intake/rsvp_cor_cache_record.h"
 #include "core/intake/rsvp_cor_cache_send.h"
@@ -248,9 +250,20 @@ uint32_t RSVP_NmHandOverPath(RSVP_CACHE_S *cache, bool isSame, RSVP_LOCAL_DATA_S
     return ret;
 }
 
-static uint32_t TakePath(RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S &tmpl, const RSVP_MESSAGE_ID_S *messageId,
+// Until the answer comes, no core has the Path. It may be lost, and an older release gives none, so a refresh that
+// finds the question open goes to this instance's core.
+static bool AskForCore(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
+{
+    cache->isAnswered = RSVP_PATH_ASKED;
+    RSVP_DI_TRANS_MSG_S trans = RSVP_NmTransOfCache(cache, local);
+    trans.cacheCounter = cache->coreCount = NextCount(local);
+    return RSVP_DI_AskNextCore(trans, local->RsvpPid, local);
+}
+
+static uint32_t TakePath(RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S &tmpl, const RECEIVED_PATH_S &received,
                          RSVP_LOCAL_DATA_S *local)
 {
+    const RSVP_MESSAGE_ID_S *messageId = RSVP_NmMsgIdOf(received.ctx.mask, received.msg.path.messageId);
     RSVP_CACHE_S *cache = nullptr;
     uint32_t ret = RSVP_GetOrCreateCache(&tmpl, RSVP_CACHE_PATH_RECV, &cache, local);
     if (ret != RSVP_OK && ret != RSVP_EXISTS)
@@ -263,13 +276,17 @@ static uint32_t TakePath(RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S &tmpl, const R
     if (RSVP_NmIsOutOfOrder(cache, messageId, local))
         return RefuseMsgId(pkt, local);
 
+    const bool isCoreSought = isNew ? tmpl.corePid == local->RsvpPid && RSVP_DI_MayHaveOtherCore(received.msg, local)
+                                    : cache->isAnswered == RSVP_PATH_ASKED;
     bool isSame = false;
     ret = isNew ? TakeNew(&cache, &tmpl, local) : RSVP_NmUpdatePathMsg(&cache, &tmpl, &isSame, local);
     if (ret == RSVP_ERR)
         return RSVP_ERR;
     if (RSVP_NmProcMsgId(pkt, cache, messageId, local) == RSVP_ERR)
         return RefuseMsgId(pkt, local);
-    return ret == RSVP_OK ? RSVP_OK : RSVP_NmHandOverPath(cache, isSame, local);
+    if (ret == RSVP_OK || (isCoreSought && !isSame && AskForCore(cache, local)))
+        return RSVP_OK;
+    return RSVP_NmHandOverPath(cache, isSame, local);
 }
 
 uint32_t RSVP_NmProcPathMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
@@ -296,7 +313,7 @@ uint32_t RSVP_NmProcPathMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
                "id:%u, " RSVP_SUBGROUP_FMT ").",
                path.senderTemplate.sender, path.session.destination, path.session.tunnelId, path.senderTemplate.lspId,
                path.senderTemplate.subGroupId, path.senderTemplate.subGroupOrigId);
-    return TakePath(pkt, tmpl, RSVP_NmMsgIdOf(received.ctx.mask, path.messageId), local);
+    return TakePath(pkt, tmpl, received, local);
 }
 
 // Sending

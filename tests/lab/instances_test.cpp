@@ -254,26 +254,40 @@ TEST(Instances, ALongerPathOverABypassFindsItsCore)
     EXPECT_EQ(ladder.find("reserve"), std::string::npos) << ladder;
 }
 
-// B has repaired the LSP as well, so its first instance finds no route for the Path that A sends over its own bypass.
-TEST(Instances, APathOverABypassFindsItsCoreAfterATakeover)
+// The LSP comes to B by one instance and the bypass by another, which finds no way on: B has repaired the LSP as well.
+TEST(Instances, APathOverABypassFindsItsCoreWhenTheWayOnIsDown)
 {
-    Lab lab("A-B-C A-D-B B-E-C", {.hasStandby = true, .instances = {"B: A"}});
-    lab["A"].tem.bypasses.Create({.to = "B", .via = "D", .protects = "B"});
-    lab["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
-    const Lsp lsp = lab["A"].tem.Create(Protected({.to = "C", .via = "B"}));
-    lab.RunFor(3s);
-    for (const char *end : {"A", "C"}) {
-        lab.Between("B", end).Down();
-        lab.RunFor(2s);
+    const std::vector<std::string> splits[] = {
+        {"B: A"}, {"B: D"}, {"B: D", "B: E"}, {"B: E", "B: A"}, {"B: A", "B: D"}};
+    for (const auto &split : splits) {
+        for (const std::vector<const char *> &order : {std::vector{"A", "C"}, {"C", "A"}}) {
+            SCOPED_TRACE(testing::Message() << testing::PrintToString(split) << ", down first: " << order[0]);
+            Lab lab("A-B-C A-D-B B-E-C", {.hasStandby = true, .instances = split});
+            lab["A"].tem.bypasses.Create({.to = "B", .via = "D", .protects = "B"});
+            lab["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
+            const Lsp lsp = lab["A"].tem.Create(Protected({.to = "C", .via = "B"}));
+            lab.RunFor(3s);
+            for (const char *end : order) {
+                lab.Between("B", end).Down();
+                lab.RunFor(2s);
+            }
+            lab.Settle();
+            const std::string way = lab.Trace(lsp);
+            EXPECT_TRUE(lab.Forwards(lsp)) << way;
+            for (const LabInstance &instance : lab["B"].instances) {
+                lab["B"].sim.supervisor.SwitchOver(instance.Pid());
+                lab.RunFor(5min);
+                EXPECT_EQ(lab.Trace(lsp), way);
+            }
+            lab["A"].tem.Delete(lsp);
+            lab.RunFor(1s);
+            EXPECT_EQ(lab["B"].lsc.Find(lsp), nullptr);
+            lab["A"].tem.bypasses.Delete(100);
+            lab["B"].tem.bypasses.Delete(100);
+            lab.RunFor(10min);
+            EXPECT_EQ(Leftovers(lab), "");
+        }
     }
-    lab.Settle();
-    const std::string way = lab.Trace(lsp);
-    lab["B"].sim.supervisor.SwitchOver(lab["B"].first.Pid());
-    lab.RunFor(5min);
-    EXPECT_EQ(lab.Trace(lsp), way);
-    lab["A"].tem.Delete(lsp);
-    lab.RunFor(1s);
-    EXPECT_EQ(lab["B"].lsc.Find(lsp), nullptr);
 }
 
 // C's second instance has given the Path over the bypass to the first one, and gives it again when that has a new
@@ -408,7 +422,7 @@ TEST(ThoroughInstances, AnySingleMessageBetweenThemMayBeLostLater)
     };
     for (const auto &row : rows)
         for (EachMessage message; message.Next();) {
-            Lab lab("A-B-C-D B-E-C", {.hasStandby = true, .instances = {"B: E"}});
+            Lab lab("A-B-C-D B-E-C", {.hasStandby = true, .instances = {"B: E", "C: E"}});
             EnableTrees(lab);
             TunnelManager &tem = lab["A"].tem;
             tem.onFailure = TunnelManager::OnFailure::Retry;
