@@ -22,8 +22,8 @@ static constexpr RSVP_SOURCE_S kSource{1179, "rsvp_bas_encdec_batchupd"};
 static uint32_t FillReport(RSVP_TEM_SIGNAL_INFO_S &info, const RSVP_PSB_S *psb, uint8_t reportKind,
                            RSVP_LOCAL_DATA_S *local)
 {
-    info = {.leafKey = psb->leafKey};
-    if (RSVP_IsP2mp(psb)) {
+    info = {.leafKey = psb->leafKey}; // a Resv report names the sub-group by which the tunnel manager knows the leaf
+    if (RSVP_IsP2mp(psb) && reportKind == RSVP_MSG_PATH) {
         if (RSVP_AnyNull({psb->outSubGroup}))
             return RSVP_ERR;
         info.leafKey.subLsp.subGroupId = psb->outSubGroup->key.subGroupId;

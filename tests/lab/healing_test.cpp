@@ -208,6 +208,25 @@ TEST(Healing, ATakeoverByACopyThatMissedTheEndOfALeafLeavesEachItsLabel)
     EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
 }
 
+// A's tunnel manager numbers the sub-group of both leaves, and A signals each in one of its own.
+TEST(Healing, ATunnelManagerHearsAfterItsRestartWhichLeavesAreUp)
+{
+    Lab lab("A-B-C B-D");
+    EnableTrees(lab);
+    TunnelManager &tem = lab["A"].tem;
+    tem.onFailure = TunnelManager::OnFailure::Retry;
+    const Lsp tree = tem.CreateTree({}, {});
+    tem.Graft(tree, {{"C", "B"}, {"D", "B"}});
+    lab.RunFor(1ms);
+    tem.Delay(1s);
+    lab.RunFor(500ms);
+    tem.GoAway(); // before it has read the reports
+    tem.ComeBack();
+    lab.RunFor(1min);
+    EXPECT_TRUE(lab.Forwards(tree)) << lab.Trace(tree);
+    EXPECT_TRUE(tem.IsUp(tree));
+}
+
 // The number of that leaf's sub-group belongs to another one by now, which the tunnel manager has numbered.
 TEST(Healing, ACopyThatMissedTheEndOfALeafReturnsItsSubGroup)
 {
