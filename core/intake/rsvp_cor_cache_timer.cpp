@@ -6,6 +6,7 @@
 #include "basic/capture/rsvp_bas_pktcap_event.h"
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_cache.h"
+#include "basic/model/rsvp_bas_data_lsp.h"
 #include "core/backup/rsvp_cor_ha_rbackup.h"
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/intake/rsvp_cor_cache.h"
@@ -13,9 +14,12 @@
 #include "include/rsvp_assert.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_lasterr.h"
+#include "include/rsvp_mem.h"
 #include "include/rsvp_time.h"
 #include "include/rsvp_type_if_stat.h"
 #include "include/rsvp_type_nbr.h"
+#include "include/rsvp_type_session.h"
+#include "include/rsvp_walk.h"
 #include "scheduler/rsvp_bas_timer.h"
 #include "scheduler/rsvp_bas_timer_start.h"
 
@@ -128,6 +132,33 @@ static uint32_t ReportResv(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
         ret |= RSVP_DI_SendTimeOut(RSVP_STATE_RESV, &key, &nbrKey, leaf->corePid, local);
     } while (RSVP_NmIsStillThere(name, local));
     return ret;
+}
+
+static uint32_t EndOnIf(auto &caches, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
+{
+    uint32_t count = 0;
+    RSVP_WalkAll(caches, [&](RSVP_CACHE_S *cache) {
+        const bool isReceived = cache->type == RSVP_CACHE_PATH_RECV || cache->type == RSVP_CACHE_RESV_RECV;
+        if ((isReceived ? cache->inIfIndex : cache->outIfIndex) != ifIndex)
+            return;
+        count++;
+        if (cache->type == RSVP_CACHE_PATH_RECV)
+            ReportPath(cache, local);
+        else if (cache->type == RSVP_CACHE_RESV_RECV)
+            ReportResv(cache, local);
+        else
+            RSVP_RemoveLeafAndCache(&cache, local);
+    });
+    return count;
+}
+
+uint32_t RSVP_NmEndCachesOnIf(RSVP_SESSIONENTRY_S *session, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({session, local}))
+        return 0;
+    RSVP_REF_S held(session, local);
+    return EndOnIf(session->pathSendTree, ifIndex, local) + EndOnIf(session->resvSendTree, ifIndex, local) +
+           EndOnIf(session->pathRecvTree, ifIndex, local) + EndOnIf(session->resvRecvTree, ifIndex, local);
 }
 
 // Under heavy load the refresh may only be waiting to be read. One millisecond more marks the cache as reprieved.

@@ -952,11 +952,16 @@ TEST(Instances, OneLeavesForGoodAndComesBack)
     EXPECT_EQ(Leftovers(lab), "");
 }
 
+static void PassInterface(LabRouter &router, uint32_t ifIndex, size_t owner)
+{
+    Configure(router, ConfigRecord{0x0D30A6BA, BeWords({26, router.instances[owner].Pid(), 0, router.sim.host.Number(),
+                                                        0, ifIndex, 0, 0, 0})});
+}
+
 static void PassLinkToC(LabRouter &b, size_t owner)
 {
     constexpr uint32_t kToC = 3;
-    Configure(
-        b, ConfigRecord{0x0D30A6BA, BeWords({26, b.instances[owner].Pid(), 0, b.sim.host.Number(), 0, kToC, 0, 0, 0})});
+    PassInterface(b, kToC, owner);
 }
 
 // The link to C passes from one to the other and back.
@@ -989,6 +994,56 @@ TEST(Instances, AnInterfaceMayChangeHands)
     a.DeleteAll();
     c.DeleteAll();
     lab.RunFor(10s);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
+// The core of an LSP with a detour is in the first one, and the interface to its next hop comes there too.
+TEST(Instances, AnLspWithADetourFollowsAnInterfaceThatChangesHands)
+{
+    for (const bool isRepaired : {false, true}) {
+        SCOPED_TRACE(isRepaired);
+        Lab lab("A-B-C A-D-C", {.instances = {"A: B"}, .isAtWork = false});
+        ConfigureAll(lab, GlobalConfig{.detour = true});
+        lab.Start();
+        TunnelManager &tem = lab["A"].tem;
+        tem.onFailure = TunnelManager::OnFailure::Retry;
+        const Lsp lsp = tem.Create(Protected({.to = "C", .via = "B"}, FastReroute{.methods = FastReroute::kOneToOne}));
+        lab.RunFor(10s);
+        if (isRepaired)
+            lab.Between("A", "B").Down();
+        lab.RunFor(1s);
+        PassInterface(lab["A"], 2, 0);
+        lab.RunFor(10s);
+        lab.Between("A", "B").Up();
+        lab.RunFor(1min);
+        lab.Packets();
+        lab.RunFor(1min);
+        EXPECT_EQ(lab.Packets().find("ResvErr"), std::string::npos) << "B's Resv finds the Path";
+        EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+        tem.DeleteAll();
+        lab.RunFor(1min);
+        EXPECT_EQ(Leftovers(lab), "");
+    }
+}
+
+// B's core is in the first instance, and has lost the LSP. The second still has A's Path, which A no longer sends.
+TEST(Instances, AnInterfaceThatChangesHandsLeavesNoPathBehind)
+{
+    Lab lab("A-B-C", {.hasStandby = true, .instances = {"B: A C"}, .isAtWork = false});
+    ConfigureAll(lab, GlobalConfig{.detour = true});
+    lab.Start();
+    lab["A"].tem.Create(Protected({.to = "C"}, FastReroute{.methods = FastReroute::kOneToOne}));
+    lab.Settle();
+    lab.Between("A", "B").OnPacket([](const PacketEvent &) { return kDrop; });
+    lab.Between("B", "C").Down();
+    lab["A"].tem.DeleteAll();
+    lab.RunFor(1s);
+    PassInterface(lab["B"], 2, 0);
+    lab.RunFor(1s);
+    lab.Between("A", "B").OnPacket(nullptr);
+    lab.Between("B", "C").Up();
+    lab["B"].sim.supervisor.SwitchOver(lab["B"].first.Pid());
+    lab.RunFor(10min);
     EXPECT_EQ(Leftovers(lab), "");
 }
 
