@@ -135,9 +135,7 @@ TEST_P(ThoroughSwitchover, ARestartOfTheNeighbour)
             lab.RunFor(40s);
             const std::string table = lab["B"].lsc.Dump();
             Break(message, lab);
-            neighbour.Crash();
-            lab.RunFor(20s);
-            neighbour.Return({.instance = 2, .recoveryMs = 40000, .wantsRecoveryPath = true});
+            neighbour.Restart({.instance = 2, .recoveryMs = 40000, .wantsRecoveryPath = true});
             lab.RunFor(50s);
             message.End();
             SCOPED_TRACE(message.Text() + ", " + name);

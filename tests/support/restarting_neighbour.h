@@ -4,9 +4,8 @@
 // and Resvs that it had sent, for the LSPs that it is told to recover.
 //
 //     RestartingNeighbour n(lab, "C", "B");
-//     n.Crash();
-//     lab.RunFor(20s);
-//     n.Return({.instance = 2, .recoveryMs = 90000});
+//     n.Restart({.instance = 2, .recoveryMs = 90000});
+//     n.Recover(1);
 #pragma once
 #include <map>
 #include <set>
@@ -52,6 +51,14 @@ class RestartingNeighbour
         }
         for (const auto &[address, hello] : sessions)
             SendHello(hello, kRequest, hasRestarted ? 0 : InstanceOf(hello));
+    }
+    // Runs the clock until their Hellos have met again.
+    void Restart(const Life &next)
+    {
+        Crash();
+        lab.RunFor(std::chrono::seconds(20));
+        Return(next);
+        lab.RunFor(std::chrono::seconds(1));
     }
     // Sends its Path or Resv of the tunnel, and refreshes it from now on.
     void Recover(uint16_t tunnel)
