@@ -96,6 +96,7 @@ void RSVP_ProFrrDetour(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
                    RSVP_LSP_ID_ARGS(psb->leafKey));
         return;
     }
+    RSVP_HA_RealBkpUpdateLsp(psb, local); // written later, with all that follows
     if (!local->detour.FwdDetourCapability || !local->detour.DetourEnable) {
         RSVP_TRACE(RSVP_DBG_FRR, "No detour frr capbility, no need to create detour lsp.");
         return;

@@ -266,10 +266,22 @@ static void JoinUpstream(RSVP_PSB_S *psb, RSVP_DETOUR_XC_S *xc, RSVP_PSB_NBR_NOD
     RSVP_AddUpStreamNbrInDetourXc(xc, upNode, local);
 }
 
+static bool IsMerged(const RSVP_DETOUR_XC_S *xc, const RSVP_PSB_NBR_NODE_S *upNode)
+{
+    for (const RSVP_PSB_NBR_NODE_S &other : xc->upstreamTree)
+        if (&other != upNode)
+            return true;
+    return false;
+}
+
 // Returns the cross-connect that holds both nodes afterwards; null without memory. 'up' and 'down' hold them now.
 static RSVP_DETOUR_XC_S *Place(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *upNode, RSVP_DETOUR_XC_S *up,
                                RSVP_PSB_NBR_NODE_S *downNode, RSVP_DETOUR_XC_S *down, RSVP_LOCAL_DATA_S *local)
 {
+    if (up && up != down && IsMerged(up, upNode)) { // the others stay: this way may lead back to their own PLRs
+        RSVP_DelUpStreamNbrFromDetourXc(psb, up, upNode, local);
+        up = nullptr;
+    }
     if (!down) { // the first detour to that hop
         RSVP_DETOUR_XC_S *xc = up ? up : RSVP_CreateDetourXc(psb, local);
         if (!xc)

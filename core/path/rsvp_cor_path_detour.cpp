@@ -407,6 +407,15 @@ static uint32_t CheckEgressIsUp(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *upNode, RS
     return RefuseDetour(psb, upNode, RSVP_ERR_ROUTING, RSVP_ROUTING_NO_ROUTE, local);
 }
 
+// Merged into the LSP that it protects, it would keep that alive for ever.
+static bool HasComeBackToItsPlr(const RSVP_PATH_PART_S &path, RSVP_LOCAL_DATA_S *local)
+{
+    if (!path.detour)
+        return false;
+    const std::span pairs(path.detour->entries, path.detour->count);
+    return std::ranges::any_of(pairs, [=](const auto &pair) { return RSVP_IsLocalAddr(pair.plr, local); });
+}
+
 static uint32_t AddDetour(const RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE_S *s2l, RSVP_PSB_S **psbRef,
                           RSVP_LOCAL_DATA_S *local)
 {
@@ -417,7 +426,10 @@ static uint32_t AddDetour(const RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE_S
         return RSVP_ERR;
     const RSVP_NBR_KEY_S upKey = RSVP_UpNbrKeyOfPath(msg);
     RSVP_PSB_NBR_NODE_S *upNode = RSVP_GetPsbUpStreamNbrNode(psb, &upKey, local);
-    if (CheckEgressIsUp(psb, upNode, local) != RSVP_OK) {
+    const uint32_t ret = HasComeBackToItsPlr(msg->path, local)
+                             ? RefuseDetour(psb, upNode, RSVP_ERR_ROUTING, RSVP_ROUTING_LOOP, local)
+                             : CheckEgressIsUp(psb, upNode, local);
+    if (ret != RSVP_OK) {
         RSVP_DeleteUpStreamNbr(psb, upNode, local);
         return RSVP_ERR;
     }
@@ -461,7 +473,8 @@ uint32_t RSVP_CoreProcUpdatePsbForDetourPath(RSVP_COMM_MSG_S *msg, const RSVP_S2
         RSVP_TRACE(RSVP_DBG_FRR, "Detour path come from main incoming interface!");
         return RefuseDetour(psb, upNode, RSVP_ERR_ROUTING, RSVP_ROUTING_NO_ROUTE, local);
     }
-    if (IsGoingRound(msg->path, RSVP_GetDownStreamNbrNodeByUpStream(psb, upNode, local))) {
+    if (IsGoingRound(msg->path, RSVP_GetDownStreamNbrNodeByUpStream(psb, upNode, local)) ||
+        HasComeBackToItsPlr(msg->path, local)) {
         RSVP_SendDetourResvTearMsg(nullptr, psb, upNode, nullptr, local);
         RSVP_ProUpStreamNbrDelete(nullptr, psbRef, upNode, local);
         return RSVP_ERR;

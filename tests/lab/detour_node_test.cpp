@@ -183,23 +183,38 @@ TEST(DetourTransit, MergesADetourThatMovesOntoTheHopOfAnother)
     }
 }
 
-// B's detour has taken A's along to G. A repeats its own Path, which still names F.
-TEST(DetourTransit, KeepsADetourWhereAnotherHasTakenIt)
+// A's PLR moves its detour without a tear. By the new way those of B and C would come back to B.
+TEST(DetourTransit, LeavesADetourOnItsWayWhenAnotherMovesOn)
 {
-    Fork lab(true);
+    DetourLab lab;
     lab.BringUp();
+    ASSERT_EQ(lab.Detours(), "AED BED CED");
     LinkTap fromA(lab, "A", "E");
-    lab.Route(Fork::kToF);
-    lab.RunFor(3s);
-    lab.Route(Fork::kToG);
     lab.RunFor(40s);
-    ASSERT_EQ(lab.Detours(), "AEGD BEGD");
-    lab.Tears();
-    fromA.Send("A", fromA.Last("A", RSVP_MSG_PATH).Ttls(200, 200));
+    fromA.Drop(RSVP_MSG_PATH);
+    fromA.Send("A", fromA.Last("A", RSVP_MSG_PATH)
+                        .Set("003c1401 01080a00 04022000 01080a00 05022000 01080a00 05012000 01080a00 02012000"
+                             "01080a00 02022000 01080a00 03012000 01080a00 03022000"));
     lab.RunFor(3s);
-    EXPECT_EQ(lab.Detours(), "AEGD BEGD");
-    EXPECT_EQ(lab.Tears(), "");
-    ExpectCleanEnd(lab, 2s);
+    EXPECT_EQ(lab.Detours(), "AEBCD BED CED");
+    ExpectCleanEnd(lab);
+}
+
+// Merged into its own LSP it would keep that alive for ever.
+TEST(DetourTransit, RefusesADetourThatComesBackToItsPlr)
+{
+    DetourLab lab(1, "A-B-C-D B-E E-D E-G G-B");
+    lab.BringUp();
+    ASSERT_EQ(lab.Detours(), "BED CBED");
+    LinkTap fromB(lab, "B", "E");
+    lab.RunFor(40s);
+    fromB.Send("B", fromB.Last("B", RSVP_MSG_PATH)
+                        .Set("004c1401 01080a00 04022000 01080a00 06012000 01080a00 06022000 01080a00 07012000"
+                             "01080a00 07022000 01080a00 02012000 01080a00 02022000 01080a00 03012000"
+                             "01080a00 03022000"));
+    lab.RunFor(1min);
+    EXPECT_EQ(lab.Detours(), "BED CBED");
+    ExpectCleanEnd(lab);
 }
 
 TEST(DetourTransit, RefusesADetourWhoseTtlIsSpent)
@@ -242,6 +257,22 @@ TEST(DetourTransit, TellsItsStandbyOfARouteThatIsStillToBeJoined)
                         .Remove(RSVP_CLASS_MESSAGE_ID));
     lab.RunFor(1s);
     EXPECT_EQ(CompareCopies(lab["B"]), "");
+}
+
+// The search for one waits until C's repair is over.
+TEST(DetourTransit, TellsItsStandbyThatARepairedLspWillHaveADetour)
+{
+    DetourLab lab(1, DetourLab::kMap, true);
+    lab.BringUp();
+    lab.Settle();
+    Configure(lab["A"], GlobalConfig{});
+    lab.RunFor(1s);
+    lab.Between("C", "D").Down();
+    lab.RunFor(1s);
+    ASSERT_EQ(lab.Way(), "ABCED");
+    Configure(lab["A"], GlobalConfig{.detour = true});
+    lab.RunFor(1s);
+    EXPECT_EQ(CompareCopies(lab["A"]), "");
 }
 
 TEST(DetourTransit, RefusesTheLspFromTheNeighbourOfADetour)
