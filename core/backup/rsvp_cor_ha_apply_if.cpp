@@ -6,6 +6,7 @@
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "core/interface/rsvp_cor_if.h"
 #include "core/interface/rsvp_cor_if_addr.h"
+#include "core/interface/rsvp_cor_if_enable.h"
 #include "core/interface/rsvp_cor_if_gmpls.h"
 #include "core/interface/rsvp_cor_if_job.h"
 #include "include/rsvp_assert.h"
@@ -132,8 +133,10 @@ void RSVP_HA_FreeIf(RSVP_IFENTRY_S *ifEntry, RSVP_LOCAL_DATA_S *local)
 
 static uint32_t TakeFields(RSVP_IFENTRY_S *ifEntry, const RSVP_HA_IFENTRY_S &read, RSVP_LOCAL_DATA_S *local)
 {
-    if (local->peers.HaCommState == RSVP_HA_COMM_BATCH) // what happened to the link before, the master has dealt with
+    if (local->peers.HaCommState == RSVP_HA_COMM_BATCH) { // what happened to the link before, the master has dealt with
         RSVP_ChangeIfTasks(ifEntry, RSVP_IF_LOSS_ENDED, RSVP_IF_TASKS_MAIN | RSVP_IF_TASK_P2MP_DISABLE, local);
+        RSVP_FinishIfMove(ifEntry, local);
+    }
     const uint32_t stateRet = ifEntry->ucIfPhyType == RSVP_IF_TE_LINK
                                   ? RSVP_ProcIfPhyState(ifEntry, read.IfState, local)
                                   : RSVP_ProcIfState(ifEntry, read.IfState, local);

@@ -7,6 +7,7 @@
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "core/backup/rsvp_cor_ha_aging.h"
 #include "core/backup/rsvp_cor_ha_bbackup_fsm.h"
+#include "core/interface/rsvp_cor_if_enable.h"
 #include "core/interface/rsvp_cor_if_job.h"
 #include "core/peers/rsvp_cor_ha_job.h"
 #include "core/peers/rsvp_cor_ha_role.h"
@@ -224,6 +225,7 @@ uint32_t RSVP_CleanUpIf(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
     } else if (ifEntry->IfState != 0) {
         ifEntry->IfFlag |= RSVP_IF_LOSS_ENDED;
     }
+    RSVP_FinishIfMove(ifEntry, local);
     RSVP_DeleteIfEntryByPointer(ifEntry, local);
     return RSVP_OK;
 }

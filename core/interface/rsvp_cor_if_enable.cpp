@@ -90,9 +90,13 @@ void RSVP_SetIfOwner(RSVP_IFENTRY_S *ifEntry, uint32_t ownerPid, RSVP_LOCAL_DATA
         return;
     const bool isMoved = ifEntry->ownerPid != RSVP_NO_PID && ifEntry->ownerPid != ownerPid;
     ifEntry->nextOwnerPid = 0;
-    if (isMoved && RSVP_IsMaster(local) && ifEntry->rsvpEnable != 0 && RSVP_OweIfDisable(ifEntry, local) == RSVP_OK) {
-        ifEntry->nextOwnerPid = ownerPid;
-        return;
+    if (isMoved && ifEntry->rsvpEnable != 0) {
+        RSVP_OweIfDisable(ifEntry, local);
+        if ((ifEntry->IfFlag & RSVP_IF_TASK_DISABLE) !=
+            0) { // a standby may hear that it has ended before it hears this
+            ifEntry->nextOwnerPid = ownerPid;
+            return;
+        }
     }
     ChangeOwner(ifEntry, ownerPid, local);
 }

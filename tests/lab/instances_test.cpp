@@ -1041,6 +1041,25 @@ TEST(Instances, AnInterfaceThatChangesHandsLeavesNoPathBehind)
     EXPECT_EQ(Leftovers(lab), "");
 }
 
+// A takes over before its job has reached the last LSPs, of which B's detours pass through it.
+TEST(Instances, ANewMasterEndsTheLspsOfAnInterfaceThatChangesHands)
+{
+    Lab lab("A-B-C A-D-C", {.hasStandby = true, .instances = {"A: B"}, .isAtWork = false});
+    ConfigureAll(lab, GlobalConfig{.detour = true});
+    lab.Start();
+    TunnelManager &tem = lab["A"].tem;
+    tem.onFailure = TunnelManager::OnFailure::Retry;
+    tem.CreateMany(Protected({.to = "C", .via = "B"}, FastReroute{.methods = FastReroute::kOneToOne}), 300);
+    lab.Settle();
+    lab.RunFor(10s);
+    PassInterface(lab["A"], 2, 0);
+    lab["A"].sim.supervisor.SwitchOver(lab["A"].first.Pid());
+    lab.RunFor(5min);
+    tem.DeleteAll();
+    lab.RunFor(5min);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
 // The standby that takes over meanwhile does not believe that the interface is bound.
 TEST(Instances, AnInterfaceMayComeBackToANewMaster)
 {
