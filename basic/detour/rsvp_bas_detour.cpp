@@ -712,6 +712,11 @@ RSVP_PSB_NBR_NODE_S *RSVP_DownNodeOf(const RSVP_PSB_S *psb, const RSVP_NBR_KEY_S
     return key.nbrAddr != 0 ? RSVP_TreeFind(psb->stDownStreamNbrTree, key) : nullptr;
 }
 
+bool RSVP_IsWayBackOfLsp(const RSVP_PSB_S *psb, const RSVP_NBR_KEY_S &key)
+{
+    return RSVP_IsPlrInUse(psb) && IsSameNbr(key, {psb->OutIfAddr, psb->NextHopAddr});
+}
+
 RSVP_PSB_NBR_NODE_S *RSVP_OwnDetourNode(const RSVP_PSB_S *psb)
 {
     return psb->mainXc ? RSVP_DownNodeOf(psb, psb->mainXc->downKey) : nullptr;

@@ -66,6 +66,8 @@ uint32_t RSVP_DeleteAllDownStreamNbr(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // Look-ups and tests
 bool RSVP_IsNodeOf(const RSVP_PSB_NBR_NODE_S *node, const RSVP_NBR_KEY_S &key);
 RSVP_PSB_NBR_NODE_S *RSVP_DownNodeOf(const RSVP_PSB_S *psb, const RSVP_NBR_KEY_S &key); // null for a zero key
+// The LSP is on its detour, and returns from it by this hop, which may have no node meanwhile.
+bool RSVP_IsWayBackOfLsp(const RSVP_PSB_S *psb, const RSVP_NBR_KEY_S &key);
 RSVP_PSB_NBR_NODE_S *RSVP_OwnDetourNode(const RSVP_PSB_S *psb); // the first hop of the detour that begins here
 RSVP_DETOUR_XC_S *RSVP_DetourXcOf(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node);
 // Its Resv has come, so the label controller has connected it or may be about to.

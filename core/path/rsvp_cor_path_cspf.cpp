@@ -308,7 +308,7 @@ uint32_t RSVP_ProcessCspfEroInDetourPsb(const RSVP_CSPF_ROUTE_RSP_S *answer, RSV
 
     const RSVP_NBR_KEY_S downKey{exit.outIf->MainIpAddr, exit.nextHop};
     RSVP_PSB_NBR_NODE_S *node = RSVP_GetPsbDownStreamNbrNode(psb, &downKey, local);
-    if (node && (node->FrrRole & RSVP_ROLE_MAIN) != 0)
+    if ((node && (node->FrrRole & RSVP_ROLE_MAIN) != 0) || RSVP_IsWayBackOfLsp(psb, downKey))
         return RSVP_FAIL("Calc detour out ero same as main.");
     RSVP_ERO_INFO_S *ero = RSVP_EroOfCspfHops(answer, remoteCount, local);
     RSVP_NBR_S *downNbr = nullptr;

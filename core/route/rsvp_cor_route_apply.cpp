@@ -270,7 +270,8 @@ uint32_t RSVP_ProcessDetourPsbEroByRMRoute(const RSVP_ROUTE_SUBS_NODE_S *route, 
     RSVP_ERO_WISH_S wish = ReadEro(detour->ero, detour->InIfIndex, /* isDetour */ true, local);
     RSVP_ROUTE_CHOICE_S choice;
     if (RSVP_GetOutIfNextHopFormRMRoute(route, wish, &choice, local) != RSVP_OK ||
-        choice.nextHop == choice.outIf->MainIpAddr)
+        choice.nextHop == choice.outIf->MainIpAddr ||
+        RSVP_IsWayBackOfLsp(psb, {choice.outIf->MainIpAddr, choice.nextHop}))
         return RSVP_ERR;
 
     RSVP_NBR_S *nbr = nullptr;

@@ -200,6 +200,33 @@ TEST(DetourTransit, LeavesADetourOnItsWayWhenAnotherMovesOn)
     ExpectCleanEnd(lab);
 }
 
+// The LSP is on A's detour, and its own way has lost the link's TE for a moment. Another detour comes to A that would
+// go on by that link.
+TEST(DetourTransit, LeavesTheLspItsNextHopForTheReturn)
+{
+    DetourLab lab(1, "A-B-C-D A-E E-C E-F F-D");
+    lab.BringUp();
+    LinkTap fromC(lab, "C", "E");
+    lab.RunFor(40s);
+    lab.Between("A", "B").Down();
+    lab.RunFor(1s);
+    ASSERT_EQ(lab.Way(), "AEFD");
+    lab.Between("A", "B").Loss(1).Up();
+    lab.RunFor(1s);
+    Unconfigure(lab["A"], TeLinkConfig{.ifIndex = 2});
+    lab.RunFor(1s);
+    Configure(lab["A"], TeLinkConfig{.ifIndex = 2});
+    lab.RunFor(40s);
+    fromC.Send("C", fromC.Last("C", RSVP_MSG_PATH)
+                        .Set("004c1401 01080a00 05012000 01080a00 04022000 01080a00 04012000 01080a00 01012000"
+                             "01080a00 01022000 01080a00 02012000 01080a00 02022000 01080a00 03012000"
+                             "01080a00 03022000"));
+    lab.Between("A", "B").Loss(0);
+    lab.RunFor(3min);
+    EXPECT_EQ(lab.Way(), "ABCD");
+    ExpectCleanEnd(lab);
+}
+
 // Merged into its own LSP it would keep that alive for ever.
 TEST(DetourTransit, RefusesADetourThatComesBackToItsPlr)
 {
