@@ -110,6 +110,7 @@ static auto FindOut(CrossConnect &xc, const Lsp &lsp, uint32_t ifIndex, uint32_t
 static void SetOut(CrossConnect &xc, const Lsp &lsp, const Tlv &tlv)
 {
     OutSegment out = OutOf(tlv);
+    out.batch = xc.batch;
     if (IsReverse(tlv)) {
         xc.reverseOut = out;
     } else if (IsDetourBackup(tlv)) {
@@ -220,7 +221,7 @@ uint32_t LabelController::SetIn(Table::value_type &entry, const Tlv &segment)
 {
     auto &[key, xc] = entry;
     InSegment *known = FindIn(xc, key.lsp, segment);
-    InSegment in{segment.U32(8), segment.U32(16), segment.U32(12)};
+    InSegment in{segment.U32(8), segment.U32(16), segment.U32(12), xc.batch};
     if (in.label == kNoLabel)
         in.label = known ? known->label : NewLabel();
     if (known) {
@@ -507,7 +508,7 @@ void LabelController::EndBatch()
     smoothing.erase(Partner());
 }
 
-// A leaf that joins during the batch keeps its cross-connect, but not the leaves that have gone.
+// A leaf that joins during the batch keeps its cross-connect, but not the leaves and branches that have gone.
 void LabelController::ForgetOldLeaves(Table::value_type &entry)
 {
     const auto known = leaves.find(entry.first.lsp);
@@ -516,7 +517,14 @@ void LabelController::ForgetOldLeaves(Table::value_type &entry)
     const auto isOld = [now = batches[Partner()]](const auto &leaf) { return leaf.second != now; };
     std::erase_if(known->second.own, isOld);
     std::erase_if(known->second.beyond, isOld);
-    entry.second.isEgress = !known->second.own.empty();
+    auto &[key, xc] = entry;
+    xc.isEgress = !known->second.own.empty();
+    const auto isGone = [now = batches[Partner()]](const auto &segment) { return segment.batch != now; };
+    for (const InSegment &in : xc.ins)
+        if (isGone(in))
+            FreeLabel(in.label, key);
+    std::erase_if(xc.ins, isGone);
+    std::erase_if(xc.outs, isGone);
 }
 
 void LabelController::Forget(uint32_t instance)

@@ -18,6 +18,7 @@ struct InSegment {
     uint32_t ifIndex;
     uint32_t previousHop;
     uint32_t label;
+    uint32_t batch; // of a tree: the last one that has named it, as below
 };
 struct BypassBinding {
     Lsp tunnel; // without its LSP id
@@ -30,6 +31,7 @@ struct OutSegment {
     uint32_t label;
     uint32_t mtu;
     std::optional<BypassBinding> bypass;
+    uint32_t batch; // as above
 };
 struct CrossConnect {
     std::vector<InSegment> ins;         // several only in a tree that arrives from several previous hops

@@ -219,6 +219,12 @@ static bool IsFromStranger(const RSVP_COMM_MSG_S *received, const RSVP_PSB_S *ps
     return mainNode && mainNode->nbrKey.nbrAddr != received->pathTear.hop.address;
 }
 
+static void DropWaitingPaths(const RSVP_COMM_MSG_S *received, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_NBR_KEY_S upKey = UpNbrKeyOfTear(received);
+    RSVP_DeletePathFromListWhenProcPathTear(psb->lsp->session, &upKey, psb->lsp->lspId, local);
+}
+
 // Whether the PathTear ends the LSP here; when not, it has been counted.
 static bool AcceptTear(const RSVP_COMM_MSG_S *received, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
@@ -233,6 +239,8 @@ static bool AcceptTear(const RSVP_COMM_MSG_S *received, RSVP_PSB_S *psb, RSVP_LO
         return false;
     }
     if (IsFromStranger(received, psb, local)) {
+        if (RSVP_IsIngress(psb)) // to which a detour has come back
+            DropWaitingPaths(received, psb, local);
         RSVP_TRACE(RSVP_DBG_PATHTEAR, "pathtear msg is not from the previous hop(0x%x), discard it." TEAR_FMT "]!\r\n",
                    tear.hop.address, TEAR_ARGS(tear));
         RSVP_CountUp(local->path.tearFromStranger);
@@ -271,8 +279,7 @@ uint32_t RSVP_CoreProcS2LPathTearMsg(const RSVP_COMM_MSG_S *received, RSVP_SESSI
     if (RSVP_IsDetourMatter(psb, upNode))
         return RSVP_CoreProcDetourPathtear(received, psb, upNode, local);
     if (!upNode && RSVP_HasDetourHops(psb)) {
-        const RSVP_NBR_KEY_S upKey = UpNbrKeyOfTear(received);
-        RSVP_DeletePathFromListWhenProcPathTear(session, &upKey, lsp->lspId, local);
+        DropWaitingPaths(received, psb, local);
         return RSVP_OK;
     }
     if (!AcceptTear(received, psb, local))

@@ -247,6 +247,5 @@ void RSVP_DeletePathFromListWhenProcPathTear(RSVP_SESSIONENTRY_S *session, const
                    "msg!\r\n",
                    lspId, nbrKey->localAddr, nbrKey->nbrAddr);
         RSVP_DropQueuedMsg(session, &node, local);
-        return;
     }
 }

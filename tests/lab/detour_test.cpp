@@ -487,6 +487,22 @@ TEST(Detours, PassTheIngressWithoutMergingThere)
     ExpectCleanEnd(lab);
 }
 
+TEST(Detours, LeaveNoPathWaitingAtTheIngressWhenTheyAreTorn)
+{
+    DetourLab lab(1, DetourLab::kMap, false, {"A: B"}); // the other instance hands every refresh on
+    LinkTap tap(lab, "A", "B");
+    lab.Between("B", "E").Down(); // so that B's detour comes back to A
+    lab["A"].cspf.GoAway();       // which waits for a route of its own
+    lab.BringUp();
+    const WirePacket path = tap.Last("B", RSVP_MSG_PATH);
+    for (size_t refreshes = 0; refreshes < 3; refreshes++)
+        tap.Send("B", path);
+    tap.Send("B", WirePacket(path).Type(RSVP_MSG_PATHTEAR));
+    lab["A"].cspf.ComeBack();
+    lab.RunFor(10s);
+    EXPECT_EQ(lab["A"].lsc.CrossConnects().size(), 1u) << lab["A"].lsc.Dump();
+}
+
 TEST(Detours, TakeTheLspWithThemOnlyWhileInUse)
 {
     DetourLab lab;
