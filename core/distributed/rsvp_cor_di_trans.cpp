@@ -236,7 +236,17 @@ uint32_t RSVP_GetNbrRoleByFrrRole(uint32_t frrRole, RSVP_LOCAL_DATA_S *)
     return (frrRole & RSVP_ROLE_DETOUR_XC) != 0 ? RSVP_ROLE_DETOUR_XC : RSVP_ROLE_MAIN;
 }
 
-static REMOVAL_S RemovalOfDetour(uint32_t type, const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node)
+// What was sent lies where FindOwner has led it, by now perhaps another instance than the one that first served the
+// hop.
+static uint32_t PlaceOf(uint32_t type, uint32_t ifIndex, uint32_t nmPid, RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_IFENTRY_S *ifEntry = RSVP_TreeFind(local->interface.ifTree, ifIndex);
+    const bool isSent = type == RSVP_CACHE_PATH_SEND || type == RSVP_CACHE_RESV_SEND;
+    return isSent && ifEntry && ifEntry->ownerPid != RSVP_NO_PID ? ifEntry->ownerPid : nmPid;
+}
+
+static REMOVAL_S RemovalOfDetour(uint32_t type, const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node,
+                                 RSVP_LOCAL_DATA_S *local)
 {
     REMOVAL_S removal{{.lspId = psb->lsp->lspId}, node->nbrKey.nbrAddr, RSVP_NO_PID, psb->resvSubGroupId};
     if (type == RSVP_CACHE_PATH_SEND) {
@@ -248,6 +258,7 @@ static REMOVAL_S RemovalOfDetour(uint32_t type, const RSVP_PSB_S *psb, const RSV
         removal.nmPid = detour->nmPid;
         removal.resvSubGroupId = detour->resvSubGroupId;
     }
+    removal.nmPid = PlaceOf(type, node->IfIndex, removal.nmPid, local);
     return removal;
 }
 
@@ -256,8 +267,9 @@ static REMOVAL_S RemovalOfPsb(uint32_t type, const RSVP_PSB_S *psb, RSVP_LOCAL_D
 {
     const bool isDown = type == RSVP_CACHE_PATH_SEND;
     const RSVP_PSB_SIDE_S side = isDown ? RSVP_DownstreamSide(psb) : RSVP_UpstreamSide(psb);
-    REMOVAL_S removal{
-        {}, isDown && RSVP_IsDownstreamRecorded(psb) ? 0 : side.nbrKey.nbrAddr, side.nmPid, psb->resvSubGroupId};
+    REMOVAL_S removal{.hopAddr = isDown && RSVP_IsDownstreamRecorded(psb) ? 0 : side.nbrKey.nbrAddr,
+                      .nmPid = PlaceOf(type, side.ifIndex, side.nmPid, local),
+                      .resvSubGroupId = psb->resvSubGroupId};
     RSVP_GetSenderTemplateByPsb(psb, &removal.sender, isDown ? DOWN : UP, local);
     return removal;
 }
@@ -314,7 +326,7 @@ uint32_t RSVP_SendRemoveCacheToNm(uint32_t type, RSVP_PSB_S *psb, const RSVP_PSB
     if (!RSVP_IsCacheType(type) || type == RSVP_CACHE_RESV_RECV)
         return RSVP_ASSERT("no removal of cache type %u", type);
     if (node && RSVP_GetNbrRoleByFrrRole(node->FrrRole, local) != RSVP_ROLE_MAIN)
-        return SendRemoval(type, RemovalOfDetour(type, psb, node), psb, local);
+        return SendRemoval(type, RemovalOfDetour(type, psb, node, local), psb, local);
 
     const bool isDown = type == RSVP_CACHE_PATH_SEND;
     if (isDown ? RSVP_IsEgress(psb) : RSVP_IsIngress(psb))

@@ -96,7 +96,8 @@ uint32_t RSVP_ProcPhopInIfChange(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, co
     return RSVP_OK;
 }
 
-static void CheckUpstreamInstance(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+static void CheckUpstreamInstance(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, uint32_t *changes,
+                                  RSVP_LOCAL_DATA_S *local)
 {
     if (msg->corePid == psb->upNmPid || psb->upNmPid == RSVP_NONE || (psb->FastRerouteInUseFlag & RSVP_FRR_MP_IN_USE))
         return;
@@ -104,6 +105,7 @@ static void CheckUpstreamInstance(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, R
                msg->corePid);
     RemoveUpstreamCaches(psb, local);
     psb->upNmPid = msg->corePid;
+    *changes |= RSVP_CHANGED_RESV; // its neighbour side has none yet
     RSVP_SendPathErrMsgByPsb(psb, RSVP_ERR_NOTIFY, RSVP_ERRVAL_NONE, 0, local);
 }
 
@@ -293,7 +295,7 @@ uint32_t RSVP_UpdatePsb(RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE_S *s2l, R
     if (!psb)
         return RSVP_ERR;
 
-    CheckUpstreamInstance(msg, psb, local);
+    CheckUpstreamInstance(msg, psb, changes, local);
     if (RSVP_IsP2mp(psb) && RSVP_AnyNull({psb->inSubGroup}))
         return RSVP_ERR;
     RSVP_UpdateLspGrVer(psb, nullptr, RSVP_GR_BY_PATH, local);

@@ -1060,6 +1060,22 @@ TEST(Instances, ANewMasterEndsTheLspsOfAnInterfaceThatChangesHands)
     EXPECT_EQ(Leftovers(lab), "");
 }
 
+// D's link to B passes; the LSP lives on by its detour over C until the Path comes by B again.
+TEST(Instances, AMergePointWhoseInterfaceChangesHandsSendsNoResvForEver)
+{
+    Lab lab("A-B-D B-C-D", {.instances = {"D: B"}, .isAtWork = false});
+    ConfigureAll(lab, GlobalConfig{.refreshSeconds = 10, .detour = true});
+    lab.Start();
+    TunnelManager &tem = lab["A"].tem;
+    tem.CreateMany(Protected({.to = "D", .via = "B"}, FastReroute{.methods = FastReroute::kOneToOne}), 20);
+    lab.RunFor(20s);
+    PassInterface(lab["D"], 2, 0);
+    lab.RunFor(12s);
+    tem.DeleteAll();
+    lab.RunFor(5min);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
 // The standby that takes over meanwhile does not believe that the interface is bound.
 TEST(Instances, AnInterfaceMayComeBackToANewMaster)
 {
