@@ -161,6 +161,8 @@ Lsp BypassManager::Create(const BypassSpec &spec)
 void BypassManager::Resignal(uint16_t tunnel, const std::string &via)
 {
     BypassTunnel &bypass = tunnels.at(tunnel);
+    if (bypass.carrying != bypass.lsp) // it is down: nothing moves away from it when the new one is up
+        tem.Delete(bypass.lsp);
     bypass.way = tem.WayTo(bypass.lsp.destination, via);
     Signal(bypass, static_cast<uint16_t>(bypass.lsp.id + 1));
 }

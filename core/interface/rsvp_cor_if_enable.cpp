@@ -92,8 +92,8 @@ void RSVP_SetIfOwner(RSVP_IFENTRY_S *ifEntry, uint32_t ownerPid, RSVP_LOCAL_DATA
     ifEntry->nextOwnerPid = 0;
     if (isMoved && ifEntry->rsvpEnable != 0) {
         RSVP_OweIfDisable(ifEntry, local);
-        if ((ifEntry->IfFlag & RSVP_IF_TASK_DISABLE) !=
-            0) { // a standby may hear that it has ended before it hears this
+        // A standby may hear that it has ended before it hears this.
+        if ((ifEntry->IfFlag & RSVP_IF_TASK_DISABLE) != 0) {
             ifEntry->nextOwnerPid = ownerPid;
             return;
         }

@@ -203,3 +203,18 @@ TEST(Lab, LaddersTellPacketsInWords)
     EXPECT_EQ(lab.Ladder("B") + lab.Ladder("C"), "");
     EXPECT_EQ(lab.Ladder().substr(0, 6), "A > B ");
 }
+
+TEST(Lab, ABypassThatIsDownLeavesNoLspWhenItMoves)
+{
+    Lab lab("A-B A-C-B A-D-B");
+    TunnelManager &tem = lab["A"].tem;
+    tem.onFailure = TunnelManager::OnFailure::Retry;
+    tem.bypasses.Create({.to = "B", .via = "C", .protects = "B", .tunnel = 100});
+    lab.RunFor(1s);
+    lab.Between("A", "C").Down();
+    lab.RunFor(1s);
+    tem.bypasses.Resignal(100, "D");
+    lab.Between("A", "C").Up();
+    lab.RunFor(1min);
+    EXPECT_EQ(tem.WantedLsps().size(), 1u);
+}
