@@ -195,17 +195,17 @@ void BypassManager::CameUp(BypassTunnel &bypass, const TunnelReport &report)
 void BypassManager::WentDown(BypassTunnel &bypass)
 {
     home.router.sockets.RemoveTunnel(bypass.ftid);
-    if (std::exchange(bypass.carrying, std::nullopt) || bypass.isAutomatic)
+    const std::optional<Lsp> carrying = std::exchange(bypass.carrying, std::nullopt);
+    if (carrying || bypass.isAutomatic)
         Announce(bypass, kDown);
+    if (carrying && carrying != bypass.lsp) // the next one is on its way
+        tem.Delete(*carrying);
 }
 
 void BypassManager::Delete(uint16_t tunnel)
 {
     BypassTunnel bypass = std::move(tunnels.extract(tunnel).mapped());
-    const std::optional<Lsp> carrying = bypass.carrying;
     WentDown(bypass);
-    if (carrying && carrying != bypass.lsp)
-        tem.Delete(*carrying);
     tem.Delete(bypass.lsp);
     LimitAutomatic(automaticLimit);
 }

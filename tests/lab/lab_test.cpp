@@ -204,17 +204,24 @@ TEST(Lab, LaddersTellPacketsInWords)
     EXPECT_EQ(lab.Ladder().substr(0, 6), "A > B ");
 }
 
-TEST(Lab, ABypassThatIsDownLeavesNoLspWhenItMoves)
+TEST(Lab, ABypassThatFailsAroundItsMoveLeavesNoSecondLsp)
 {
-    Lab lab("A-B A-C-B A-D-B");
-    TunnelManager &tem = lab["A"].tem;
-    tem.onFailure = TunnelManager::OnFailure::Retry;
-    tem.bypasses.Create({.to = "B", .via = "C", .protects = "B", .tunnel = 100});
-    lab.RunFor(1s);
-    lab.Between("A", "C").Down();
-    lab.RunFor(1s);
-    tem.bypasses.Resignal(100, "D");
-    lab.Between("A", "C").Up();
-    lab.RunFor(1min);
-    EXPECT_EQ(tem.WantedLsps().size(), 1u);
+    for (bool failsBefore : {true, false}) {
+        Lab lab("A-B A-C-B A-D-B");
+        TunnelManager &tem = lab["A"].tem;
+        tem.onFailure = TunnelManager::OnFailure::Retry;
+        tem.bypasses.Create({.to = "B", .via = "C", .protects = "B", .tunnel = 100});
+        lab.RunFor(1s);
+        lab.Between("A", "D").Loss(1);
+        if (!failsBefore)
+            tem.bypasses.Resignal(100, "D");
+        lab.Between("A", "C").Down();
+        lab.RunFor(1s);
+        if (failsBefore)
+            tem.bypasses.Resignal(100, "D");
+        lab.Between("A", "C").Up();
+        lab.Between("A", "D").Loss(0);
+        lab.RunFor(1min);
+        EXPECT_EQ(tem.WantedLsps().size(), 1u);
+    }
 }
