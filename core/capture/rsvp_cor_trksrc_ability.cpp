@@ -229,7 +229,7 @@ uint32_t RSVP_ProTrkSrcAbilityRefreshTimer(void *param, RSVP_LOCAL_DATA_S *local
     if (!ifEntry)
         return RSVP_OK;
     ifEntry->trcSrcAbilityTimer = 0;
-    if (!IsSwitchedOn(local) || !RefreshSlice(&at, local))
+    if (!IsSwitchedOn(local) || !RSVP_IsMaster(local) || !RefreshSlice(&at, local)) // it may have lost that role since
         return RSVP_OK;
     return RSVP_StartTimer(&ifEntry->trcSrcAbilityTimer, kRefreshTimer, at, local);
 }

@@ -421,3 +421,19 @@ TEST_F(SwitchoverLater, AnOperatorReadsTheSame)
     lab->RunFor(60s);
     EXPECT_EQ(read(), before);
 }
+
+// The change of the link to C is still to be told to the neighbours there, which the next master has to do.
+TEST(Switchover, AFormerMasterSignalsNoLspAnew)
+{
+    Lab lab("A-B A-C-B", {.hasStandby = true});
+    lab["A"].tem.bypasses.Create({.to = "B", .via = "C", .protects = "B"});
+    lab["A"].tem.Create(Protected({.to = "B"}));
+    lab.RunFor(3s);
+    lab.Between("A", "B").Down();
+    lab.RunFor(5s);
+    Configure(lab["A"], InterfaceConfig{.ifIndex = 3, .hello = true});
+    Configure(lab["A"], InterfaceConfig{.ifIndex = 3});
+    lab["A"].sim.supervisor.SwitchOver(lab["A"].first.Pid());
+    lab.RunFor(5min);
+    EXPECT_EQ(CompareCopies(lab["A"]), "");
+}
