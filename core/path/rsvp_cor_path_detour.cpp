@@ -407,13 +407,14 @@ static uint32_t CheckEgressIsUp(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *upNode, RS
     return RefuseDetour(psb, upNode, RSVP_ERR_ROUTING, RSVP_ROUTING_NO_ROUTE, local);
 }
 
-// Merged into the LSP that it protects, it would keep that alive for ever.
+// Merged into the LSP that it protects, it would keep that alive for ever. One that has merged with others stays:
+// anybody upstream could have named this PLR.
 static bool HasComeBackToItsPlr(const RSVP_PATH_PART_S &path, RSVP_LOCAL_DATA_S *local)
 {
-    if (!path.detour)
+    if (!path.detour || path.detour->count == 0)
         return false;
     const std::span pairs(path.detour->entries, path.detour->count);
-    return std::ranges::any_of(pairs, [=](const auto &pair) { return RSVP_IsLocalAddr(pair.plr, local); });
+    return std::ranges::all_of(pairs, [=](const auto &pair) { return RSVP_IsLocalAddr(pair.plr, local); });
 }
 
 static uint32_t AddDetour(const RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE_S *s2l, RSVP_PSB_S **psbRef,

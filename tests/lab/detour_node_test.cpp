@@ -244,6 +244,21 @@ TEST(DetourTransit, RefusesADetourThatComesBackToItsPlr)
     ExpectCleanEnd(lab);
 }
 
+// B has merged its detour with one whose PLR claims to be E.
+TEST(DetourTransit, KeepsADetourThatAStrangersHasJoined)
+{
+    DetourLab lab;
+    lab.BringUp();
+    const std::string detours = lab.Detours();
+    LinkTap fromB(lab, "B", "E");
+    lab.RunFor(40s);
+    fromB.Send("B", fromB.Last("B", RSVP_MSG_PATH).Set("00143f07 0a000501 0a000202 0a000502 0a000302"));
+    EXPECT_EQ(lab.Detours(), detours);
+    lab.RunFor(1min);
+    EXPECT_EQ(lab.Detours(), detours);
+    ExpectCleanEnd(lab);
+}
+
 TEST(DetourTransit, RefusesADetourWhoseTtlIsSpent)
 {
     Fork lab(false);
