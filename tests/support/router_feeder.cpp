@@ -155,6 +155,7 @@ struct TriedRouter {
     bool PassesUndamaged(const uint8_t *message);
     void PutInTurn(const Sender &service, Bytes &message) const;
     void Verify();
+    bool MayLoseBoards() const;
     void LoseMaster(uint32_t pid);
     void Restart(size_t instance);
     void LoseRefreshes(const char *neighbour);
@@ -237,7 +238,7 @@ constexpr void (*kEvents[])(TriedRouter &) = {
     [](TriedRouter &s) { Unconfigure(s.b, InterfaceConfig{.ifIndex = 3}); },
     [](TriedRouter &s) { Configure(s.b, GlobalConfig{}); },
     [](TriedRouter &s) { s.Verify(); },
-    [](TriedRouter &s) { if (s.b.standby) s.b.sim.supervisor.RestartSlave(s.b.first.Pid()); s.lab.RunFor(100ms); },
+    [](TriedRouter &s) { if (s.b.standby && s.MayLoseBoards()) s.b.sim.supervisor.RestartSlave(s.b.first.Pid()); s.lab.RunFor(100ms); },
     [](TriedRouter &s) { if (s.b.sim.supervisor.IsProtected(s.b.first.Pid())) s.b.sim.supervisor.SwitchOver(s.b.first.Pid()); s.lab.RunFor(2s); },
     [](TriedRouter &s) { s.LoseMaster(s.b.instances.back().Pid()); },
     [](TriedRouter &s) { if (s.setting.shared && !s.b.standby) s.Restart(0); },
@@ -441,14 +442,17 @@ void TriedRouter::Verify()
     }
 }
 
-// Not while an operator waits: the lab would take the answer that is lost with the board for a leak.
+// The lab would take the answer that is lost with a board for a leak.
+bool TriedRouter::MayLoseBoards() const
+{
+    return std::ranges::none_of(copies, [](const Component *copy) {
+        return copy->Local() && !RSVP_TreeIsEmpty(copy->Local()->cspf.rroReorderTree);
+    });
+}
+
 void TriedRouter::LoseMaster(uint32_t pid)
 {
-    const auto owesAnswer = [](const LabInstance &instance) {
-        const RSVP_LOCAL_DATA_S *master = instance.Master().Local();
-        return master && !RSVP_TreeIsEmpty(master->cspf.rroReorderTree);
-    };
-    if (!b.sim.supervisor.IsProtected(pid) || std::ranges::any_of(b.instances, owesAnswer))
+    if (!b.sim.supervisor.IsProtected(pid) || !MayLoseBoards())
         return;
     b.sim.supervisor.FailMaster(pid, 1s);
     lab.RunFor(5s);
