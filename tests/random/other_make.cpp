@@ -60,10 +60,11 @@ void ChangeLih(Objects &objects)
             StoreBe32(&object[8], LoadBe32(&object[8]) ^ 0x00ABCDEF);
 }
 
-// They soon wrap. An acknowledgement names those of the other side.
+// Far from those that the sender gives to the messages in its bypasses, which nobody shifts. An acknowledgement names
+// those of the other side.
 void ShiftMessageIds(Objects &objects)
 {
-    constexpr uint32_t kShift = UINT32_MAX - 300;
+    constexpr uint32_t kShift = INT32_MAX - 300;
     for (Bytes &object : objects) {
         if (ClassOf(object) == RSVP_CLASS_MESSAGE_ID)
             Add(object, 8, kShift);
