@@ -38,7 +38,7 @@ static constexpr uint32_t kLowestLabel = 16;
 static constexpr uint32_t kHighestLabel = 0xFFFFF;
 
 enum : uint8_t { kDetourPassing = 1, kDetourIdle, kDetourInUse = 6 }; // protection roles of an out-segment
-enum : uint8_t { kBind = 1, kUnbind, kSwitch, kRebind, kRevert };     // what a fast-reroute request asks
+enum : uint8_t { kBind = 1, kUnbind, kSwitch, kRebind, kRevert, kSwitchedForSomeLeaves }; // fast-reroute requests
 
 // clang-format off
 static constexpr StandInRequest kRequests[] = {
@@ -163,8 +163,9 @@ static void Bind(CrossConnect &xc, const Lsp &lsp, const Tlv &info)
         return;
     if (info.U8(0) == kUnbind)
         return out->bypass.reset();
-    const bool staysInUse = info.U8(0) == kRebind && out->bypass && out->bypass->isInUse;
-    out->bypass = {{info.U32(24), info.U32(16), info.U16(22)}, info.U32(12), info.U8(0) == kSwitch || staysInUse};
+    const bool isInUse = info.U8(0) == kSwitch || info.U8(0) == kSwitchedForSomeLeaves ||
+                         (info.U8(0) == kRebind && out->bypass && out->bypass->isInUse);
+    out->bypass = {{info.U32(24), info.U32(16), info.U16(22)}, info.U32(12), isInUse};
 }
 
 LabelController::LabelController(const StandInHome &place, uint32_t firstLabel)

@@ -81,13 +81,21 @@ static bool IsReturningMainHop(const RSVP_PSB_S *psb, const RSVP_NBR_KEY_S &key)
            key.nbrAddr == psb->NextHopAddr;
 }
 
+// A Resv may have waited meanwhile, here or in another instance. Its LSP stays on the detour.
+static bool HasLostItsLink(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    const RSVP_IFENTRY_S *outIf = RSVP_FindIfEntry(psb->OutIfIndex, local);
+    return outIf && outIf->IfState != 1;
+}
+
 static bool IsFromNextHop(const RSVP_COMM_MSG_S *msg, const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_HOP_S &hop = msg->resv.hop;
     if (hop.lih != psb->OutIfIndex)
         RSVP_TRACE(RSVP_DBG_ERROR, "Abnormal diffrent ifindex while Update rsb![resv if:%u, psb out if:%u]", hop.lih,
                    psb->OutIfIndex);
-    if (msg->inIfIndex != psb->OutIfIndex && !RSVP_IsGmpls(psb)) // GMPLS has a control channel of its own
+    if (!RSVP_IsGmpls(psb) && // which has a control channel of its own
+        (msg->inIfIndex != psb->OutIfIndex || HasLostItsLink(psb, local)))
         return false;
     if (hop.address != psb->NextHopAddr) {
         RSVP_TRACE(RSVP_DBG_ERROR, "Abnormal diffrent NHop while Update rsb![resv hop:0x%x, psb next hop:0x%x]",

@@ -610,6 +610,29 @@ TEST(Healing, TheOnlyLeafThatOutlivesABypassInUseLosesItsBackup)
     EXPECT_EQ(TraceBackup(lab, lab["B"], tree), "");
 }
 
+// Only one of the two leaves has switched, and nothing tells the label controller so again when it remains alone.
+TEST(Healing, ALeafThatHasSwitchedStaysOnItsBypassThroughATakeover)
+{
+    Lab lab("A-B-C-D-F B-E-C", {.hasStandby = true});
+    EnableTrees(lab);
+    lab["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
+    const Lsp tree = lab["A"].tem.CreateTree(Protected({}), {{"F", "B-C-D"}});
+    lab.RunFor(10s);
+    lab.Between("B", "C").Down();
+    lab.RunFor(10s);
+    lab.Between("B", "C").Up();
+    lab.RunFor(1s);
+    lab["A"].tem.Graft(tree, {{"D", "B-C"}});
+    lab.RunFor(10s);
+    lab["B"].sim.supervisor.SwitchOver(lab["B"].first.Pid());
+    lab.RunFor(10s);
+    lab["A"].tem.Prune(tree, "D");
+    lab.RunFor(10s);
+    lab.Between("B", "C").Down();
+    lab.RunFor(10s);
+    EXPECT_TRUE(lab.Forwards(tree)) << lab.Trace(tree);
+}
+
 TEST(Healing, AnLspThatAsksForTheOtherMethodOfBackupGetsItButNotDuringARepair)
 {
     constexpr const char *kBypass = "B > E 5000/3001 > C 3000/3001 > D 4000";

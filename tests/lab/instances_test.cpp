@@ -887,6 +887,30 @@ TEST(Instances, ATakeoverOfTheCoreSendsNoResvASecondTime)
     EXPECT_EQ(lab.Packets("B").find("B > C"), std::string::npos);
 }
 
+// The second instance still tells the new master of Resvs that came over the link. With so many it takes several turns.
+TEST(Instances, DetoursKeepTheLspsWhoseLinkGoesDownDuringATakeover)
+{
+    Lab lab("A-B-C A-D-C", {.hasStandby = true, .instances = {"A: B"}, .isAtWork = false});
+    ConfigureAll(lab, GlobalConfig{.detour = true});
+    lab.Start();
+    std::vector<Lsp> lsps;
+    for (uint16_t tunnel = 1; tunnel <= 60; tunnel++)
+        lsps.push_back(lab["A"].tem.Create(
+            Protected({.to = "C", .via = "B", .tunnel = tunnel}, FastReroute{.methods = FastReroute::kOneToOne})));
+    const auto countBy = [&](const char *way) {
+        return std::count_if(lsps.begin(), lsps.end(), [&](const Lsp &lsp) { return lab.Trace(lsp).starts_with(way); });
+    };
+    lab.RunFor(10s);
+    lab["A"].sim.supervisor.FailMaster(lab["A"].first.Pid(), 100ms);
+    lab.RunFor(10ms);
+    lab.Between("A", "B").Down();
+    lab.RunFor(1min);
+    EXPECT_EQ(countBy("A > D"), 60);
+    lab.Between("A", "B").Up();
+    lab.RunFor(1min);
+    EXPECT_EQ(countBy("A > B"), 60);
+}
+
 // Returns its place in the deployment.
 static ConfigRecord LeaveForGood(LabRouter &router, const LabInstance &instance)
 {

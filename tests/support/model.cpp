@@ -20,8 +20,10 @@ static constexpr uint32_t kInterfaces[] = {1, 2, RSVP_DEFAULT_IF};
 ModelTest::ModelTest()
 {
     RSVP_IFENTRY_S *ifEntry = nullptr;
-    for (uint32_t ifIndex : kInterfaces)
+    for (uint32_t ifIndex : kInterfaces) {
         EXPECT_EQ(RSVP_CreateIfEntry(ifIndex, &ifEntry, local), 0u);
+        ifEntry->IfState = 1;
+    }
 }
 
 ModelTest::~ModelTest()
