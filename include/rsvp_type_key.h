@@ -59,6 +59,12 @@ struct RSVP_S2L_LEAF_KEY_S {
 };
 static_assert(sizeof(RSVP_S2L_LEAF_KEY_S) == 32);
 
+// Over a bypass, the point of local repair names itself as the sender of the LSP (RFC 4090 6.4.3).
+constexpr bool RSVP_IsSentByPlr(uint32_t tunnelExtId, uint32_t sender)
+{
+    return tunnelExtId != 0 && sender != tunnelExtId;
+}
+
 // The same fields as the tunnel manager and the label switching controller get them.
 struct RSVP_P2P_LSP_KEY_S {
     uint8_t cType;

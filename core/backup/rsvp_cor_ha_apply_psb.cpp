@@ -50,7 +50,7 @@ uint32_t RSVP_HA_GetS2LLspKey4UpdatePsb(const RSVP_SESSION_KEY_S &session, const
 
 void RSVP_HA_Update_Psb_LspInfo(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    if (psb->leafKey.tunnelExtId != 0 && psb->leafKey.tunnelExtId != psb->leafKey.sender)
+    if (RSVP_IsSentByPlr(psb->leafKey.tunnelExtId, psb->leafKey.sender))
         psb->isOverBypass = RSVP_CREATED_BY_PLR;
     psb->hasRecvEro = 1;
     psb->resvSendTtl = 255;

@@ -408,8 +408,9 @@ uint32_t RSVP_DI_LocateCoreInstance(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_
         return local->Rsvp0Pid;
     const RSVP_SENDER_TEMPLATE_KEY_S &sender = isPath ? msg->path.senderTemplate : msg->pathTear.senderTemplate;
     const RSVP_HOP_S &hop = isPath ? msg->path.hop : msg->pathTear.hop;
-    const bool isOfPlr = sender.sender != session.tunnelExtId;
-    return isOfPlr ? CoreOfRepaired(session, sender.lspId, hop.address, local) : local->RsvpPid;
+    return RSVP_IsSentByPlr(session.tunnelExtId, sender.sender)
+               ? CoreOfRepaired(session, sender.lspId, hop.address, local)
+               : local->RsvpPid;
 }
 
 uint32_t RSVP_DI_SendTimeOut(uint32_t kind, const RSVP_S2L_LEAF_KEY_S *key, const RSVP_NBR_KEY_S *nbrKey,

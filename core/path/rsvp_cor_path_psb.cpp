@@ -258,7 +258,7 @@ uint32_t RSVP_FillMainPsb(RSVP_COMM_MSG_S *msg, const RSVP_S2L_DESC_NODE_S *s2l,
         psb->upstreamLabel = psb->lsp->upstreamLabel;
     RSVP_UpdateP2mpPathTrafficOperWhenCreatePsb(psb, s2l, local);
     RSVP_FillTrackSourceAbilityInPsb(msg, psb, true, local);
-    if (psb->leafKey.tunnelExtId != 0 && psb->leafKey.tunnelExtId != psb->leafKey.sender)
+    if (RSVP_IsSentByPlr(psb->leafKey.tunnelExtId, psb->leafKey.sender))
         psb->isOverBypass = RSVP_CREATED_BY_PLR;
     RSVP_IncPsbCntOnIngress(psb, local);
     RSVP_IncPsbCount4InIfSlot(psb, local);

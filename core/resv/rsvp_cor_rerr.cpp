@@ -342,7 +342,7 @@ uint32_t RSVP_CoreProcResvErrFilterSpecNode(RSVP_COMM_MSG_S *msg, RSVP_SESSIONEN
     RSVP_LSP_NODE_S *lsp = RSVP_GetLspNode(session, filter->filterSpec.lspId, local);
     if (!lsp)
         return RSVP_ERR;
-    if (session->key.tunnelExtId != 0 && session->key.tunnelExtId != lsp->senderAddr) {
+    if (RSVP_IsSentByPlr(session->key.tunnelExtId, lsp->senderAddr)) {
         RSVP_TRACE(RSVP_DBG_RESVERR, "Core Proc ResvErr Filter Spec Node, stTunnelExtId(0x%x) != stSenderAddr(0x%x)",
                    session->key.tunnelExtId, lsp->senderAddr);
         return RSVP_ERR;

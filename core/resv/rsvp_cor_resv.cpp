@@ -104,7 +104,7 @@ uint32_t RSVP_CoreProcFilterSpecNode(RSVP_COMM_MSG_S *msg, RSVP_SESSIONENTRY_S *
         return RSVP_FAIL("No Available LspNode for Resv message!");
     if (RSVP_CoreCheckResvRecvCache(msg, session, filter, lsp, local) != RSVP_OK)
         return RSVP_ERR;
-    if (session->key.tunnelExtId != 0 && session->key.tunnelExtId != lsp->senderAddr)
+    if (RSVP_IsSentByPlr(session->key.tunnelExtId, lsp->senderAddr))
         return RSVP_FAIL("Core Proc Filter Spec Node, stTunnelExtId(0x%x) != stSenderAddr(0x%x)",
                          session->key.tunnelExtId, lsp->senderAddr);
     bool isGmpls = (session->key.flags & RSVP_SESSION_GMPLS) != 0;
