@@ -85,6 +85,7 @@ enum : uint8_t { // kind of a neighbour
 enum : uint8_t {                 // how the neighbour was seen (bits)
     RSVP_NBR_SEEN_DIRECT = 0x01, // as the previous hop of a Path
     RSVP_NBR_SEEN_REMOTE = 0x10, // over a bypass tunnel
+    RSVP_NBR_BFD_UP = 0x80,      // only on the way to a standby
 };
 
 // A neighbour lives while a cache, a PSB, a reference, receive authentication or the configuration holds
@@ -141,6 +142,7 @@ struct RSVP_NBR_S {
     uint32_t uiBfdStateInfo; // from the last notification
     uint32_t uiBfdSmoothVer; // version when the session was last requested; 16 bits used
     uint8_t ucCbitFlag;      // from the last notification
+    uint8_t wasBfdUp;        // 1 on a standby, and on a new master until it hears more: the session was up
     uint8_t ucLspNbrFlag;    // 1 once an LSP ran over the neighbour; it then counts as a BFD neighbour
 
     // Socket service

@@ -95,6 +95,8 @@ void RSVP_HA_EncTlv_BackupNbr(RSVP_WRITER_S &out, const RSVP_NBR_S *nbr, RSVP_LO
     record.ifIndex = nbr->ifIndex;
     record.NbrNodeId = nbr->NbrNodeId;
     record.nbrState = nbr->nbrState;
+    if (nbr->uiBfdState == RSVP_BFD_STATE_UP || nbr->wasBfdUp != 0)
+        record.nbrState |= RSVP_NBR_BFD_UP;
     if (nbr->recvAuth)
         AddIntegrity(*nbr->recvAuth, &record);
     WriteNbr(out, record);

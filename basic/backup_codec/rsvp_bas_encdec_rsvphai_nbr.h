@@ -22,7 +22,7 @@ struct RSVP_HA_NBR_S {  // a neighbour, or one that is known by its node identif
     uint8_t grState; // RSVP_GR_
     uint8_t grFsmAction;
     uint8_t grActionFlags;
-    uint8_t nbrState;
+    uint8_t nbrState;   // with RSVP_NBR_BFD_UP
     uint8_t helloAlarm; // 1 while the alarm stands
     uint8_t authAlarm;
 };

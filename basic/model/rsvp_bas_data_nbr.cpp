@@ -1,6 +1,7 @@
 #include "basic/model/rsvp_bas_data_nbr.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "basic/bfd/rsvp_bas_data_bfd.h"
 #include "basic/cspf/rsvp_bas_cspf.h"
@@ -14,6 +15,7 @@
 #include "basic/socket/rsvp_bas_sock_path.h"
 #include "core/backup/rsvp_cor_ha_rbackup_nbr.h"
 #include "core/bfd/rsvp_cor_bfd_sighandler.h"
+#include "core/bfd/rsvp_cor_bfd_statehandler.h"
 #include "core/hello/rsvp_cor_gr_fsm.h"
 #include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/hello/rsvp_cor_gr_path.h"
@@ -294,8 +296,13 @@ uint32_t RSVP_ProNbrDelayDelTimer(void *param, RSVP_LOCAL_DATA_S *local)
     RSVP_TRACE(RSVP_DBG_TIMER, "Process nbr delay delete timeout(LocalAddr = 0x%x, NbrAddr = 0x%x).\r\n", key.localAddr,
                key.nbrAddr);
     nbr->delayDelTimer = 0;
-    if (nbr->uiBfdState == RSVP_BFD_STATE_DOWN)
+    if (nbr->uiBfdState == RSVP_BFD_STATE_DOWN) {
+        if (std::exchange(nbr->wasBfdUp, 0) != 0) { // the former master still had it, and it has not come back since
+            RSVP_BFD_NotifyProtectorsNbrBfdDown(nbr, local);
+            RSVP_HA_RealBkpUpdateNbr(nbr, local);
+        }
         nbr->uiBfdState = RSVP_BFD_STATE_NONE;
+    }
     if (RSVP_IsEmptyNbr(nbr, local))
         RSVP_DeleteNbr(&nbr, local);
     return RSVP_OK;

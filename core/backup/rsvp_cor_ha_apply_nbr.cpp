@@ -113,7 +113,9 @@ uint32_t RSVP_HA_ProcUpdateIfNbr(const RSVP_HA_NBR_S &read, RSVP_LOCAL_DATA_S *l
         return RSVP_FAIL("[RSVP-HA: Failed to create nbr(LocalAddr = 0x%x, NbrAddr = 0x%x).]", read.localAddr,
                          read.nbrAddr);
     nbr->NbrNodeId = read.NbrNodeId;
-    nbr->nbrState = read.nbrState;
+    nbr->nbrState = read.nbrState & ~RSVP_NBR_BFD_UP;
+    nbr->uiBfdState = RSVP_BFD_STATE_NONE; // of the time when this copy was the master
+    nbr->wasBfdUp = (read.nbrState & RSVP_NBR_BFD_UP) != 0;
     RSVP_TRACE(RSVP_DBG_EVENT, "[RSVP-HA]: hello lost alarm flag= %u,auth fail alarm flag=%u]", read.helloAlarm,
                read.authAlarm);
     RSVP_HA_UpdateHelloInfo(&nbr->hello, read, local);

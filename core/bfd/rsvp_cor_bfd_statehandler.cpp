@@ -3,8 +3,11 @@
 // 3.2).
 #include "core/bfd/rsvp_cor_bfd_statehandler.h"
 
+#include <utility>
+
 #include "basic/bfd/rsvp_bas_mmgr_bfdi.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
+#include "core/backup/rsvp_cor_ha_rbackup_nbr.h"
 #include "core/bfd/rsvp_cor_bfd_sessionm.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
@@ -42,6 +45,17 @@ uint32_t RSVP_BFD_ProcNbrMissWhenRecvBfdState(const RSVP_GFD_SESSION_S *report, 
     return RSVP_OK;
 }
 
+void RSVP_BFD_SetState(RSVP_NBR_S *nbr, uint32_t state, RSVP_LOCAL_DATA_S *local)
+{
+    const uint32_t before = std::exchange(nbr->uiBfdState, state);
+    if (state == RSVP_BFD_STATE_UP)
+        nbr->wasBfdUp = 0;
+    if (state == RSVP_BFD_STATE_DOWN && nbr->wasBfdUp != 0) // lost during a takeover, or begun anew with its board
+        RSVP_StartNbrDelayDelTimer(nbr, local);
+    if ((before == RSVP_BFD_STATE_UP) != (state == RSVP_BFD_STATE_UP))
+        RSVP_HA_RealBkpUpdateNbr(nbr, local);
+}
+
 uint32_t RSVP_BFD_OnIpv4BfdStateEvent(const RSVP_GFD_SESSION_S *report, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({report, local}))
@@ -56,7 +70,8 @@ uint32_t RSVP_BFD_OnIpv4BfdStateEvent(const RSVP_GFD_SESSION_S *report, RSVP_LOC
     RSVP_TRACE(RSVP_DBG_EVENT, "Bfd session" RSVP_BFD_NBR_FMT " state notify[%u--->%u].", RSVP_BFD_NBR_ARGS(nbr),
                before, report->state);
     bool isWatched = RSVP_BFD_IsSessionCreated(nbr, local) && nbr->uiBfdSubsState == RSVP_LIFE_CREATED;
-    nbr->uiBfdState = report->state == RSVP_BFD_STATE_DOWN && !isWatched ? RSVP_BFD_STATE_NONE : report->state;
+    const bool isUnknown = report->state == RSVP_BFD_STATE_DOWN && !isWatched;
+    RSVP_BFD_SetState(nbr, isUnknown ? RSVP_BFD_STATE_NONE : report->state, local);
     nbr->uiBfdStateInfo = report->stateInfo;
     nbr->ucCbitFlag = static_cast<uint8_t>(report->cbitFlag);
 

@@ -6,7 +6,9 @@
 #include "basic/bfd/rsvp_bas_encdec_gfdi.h"
 #include "basic/bfd/rsvp_bas_mmgr_gfdi.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
+#include "core/backup/rsvp_cor_ha_rbackup_nbr.h"
 #include "core/bfd/rsvp_cor_bfd_sessionm.h"
+#include "core/bfd/rsvp_cor_bfd_statehandler.h"
 #include "core/bfd/rsvp_cor_lifecyclem.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_type_nbr.h"
@@ -79,14 +81,15 @@ uint32_t RSVP_BFD_SubsFsmActSubsSucc(void *arg, RSVP_LOCAL_DATA_S *local)
     const RSVP_BFD_SUBS_ARG_S *given = AsArg(arg, local);
     if (!given)
         return RSVP_ERR;
-    given->nbr->uiBfdState = given->state;
+    RSVP_BFD_SetState(given->nbr, given->state, local);
     return RSVP_OK;
 }
 
-static void ForgetReportedState(RSVP_NBR_S *nbr)
+static void ForgetReportedState(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
     nbr->uiBfdState = RSVP_BFD_STATE_NONE;
     nbr->uiBfdStateInfo = 0;
+    RSVP_HA_RealBkpUpdateNbr(nbr, local);
 }
 
 uint32_t RSVP_BFD_SubsFsmActUnSubsSucc(void *arg, RSVP_LOCAL_DATA_S *local)
@@ -94,7 +97,8 @@ uint32_t RSVP_BFD_SubsFsmActUnSubsSucc(void *arg, RSVP_LOCAL_DATA_S *local)
     const RSVP_BFD_SUBS_ARG_S *given = AsArg(arg, local);
     if (!given)
         return RSVP_ERR;
-    ForgetReportedState(given->nbr);
+    given->nbr->wasBfdUp = 0;
+    ForgetReportedState(given->nbr, local);
     return RSVP_OK;
 }
 
@@ -161,7 +165,7 @@ void RSVP_BFD_OnGfdDown(RSVP_LOCAL_DATA_S *local)
         if (nbr.uiBfdSubsState != RSVP_LIFE_CREATING && nbr.uiBfdSubsState != RSVP_LIFE_DELETING)
             continue;
         nbr.uiBfdSubsState = RSVP_LIFE_IDLE;
-        ForgetReportedState(&nbr);
+        ForgetReportedState(&nbr, local);
     }
 }
 

@@ -437,3 +437,27 @@ TEST(Switchover, AFormerMasterSignalsNoLspAnew)
     lab.RunFor(5min);
     EXPECT_EQ(CompareCopies(lab["A"]), "");
 }
+
+// The next hop falls silent while there is no master. A BFD component that goes with the board needs a moment to find
+// it again, and that is no reason for a repair.
+TEST(Switchover, ANeighbourThatBfdLosesMeanwhileIsLost)
+{
+    for (const bool isLost : {true, false}) {
+        Lab lab("A-B-C A-D-C", {.hasStandby = true, .isAtWork = false});
+        ConfigureAll(lab, GlobalConfig{.bfd = true});
+        lab.Start();
+        lab["A"].tem.bypasses.Create({.to = "C", .via = "D", .protects = "B"});
+        const Lsp lsp = lab["A"].tem.Create(Protected({.to = "C", .via = "B"}));
+        lab.RunFor(10s);
+        lab["A"].sim.supervisor.FailMaster(lab["A"].first.Pid(), 100ms);
+        lab.RunFor(10ms);
+        if (isLost) {
+            lab.Between("A", "B").Loss(1);
+            lab["A"].bfd.Fail(lab.Between("A", "B").Ends()[1]->addresses.front().ip);
+        } else {
+            lab["A"].bfd.Restart(2s);
+        }
+        lab.RunFor(30s);
+        EXPECT_TRUE(lab.Trace(lsp).starts_with(isLost ? "A > D" : "A > B")) << lab.Trace(lsp);
+    }
+}
