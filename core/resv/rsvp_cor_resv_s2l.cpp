@@ -81,7 +81,7 @@ static bool IsReturningMainHop(const RSVP_PSB_S *psb, const RSVP_NBR_KEY_S &key)
            key.nbrAddr == psb->NextHopAddr;
 }
 
-// A Resv may have waited meanwhile, here or in another instance. Its LSP stays on the detour.
+// The link may go down while the Resv waits, here or in another instance. Then the LSP stays on its detour.
 static bool HasLostItsLink(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_IFENTRY_S *outIf = RSVP_FindIfEntry(psb->OutIfIndex, local);

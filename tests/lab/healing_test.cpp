@@ -591,9 +591,9 @@ TEST(Healing, ALeafThatLosesItsReservationAtAMergePointGoes)
     EXPECT_EQ(lab["C"].Master().Local()->model.totalPsbCount, 0u);
 }
 
-TEST(Healing, TheOnlyLeafThatOutlivesABypassInUseLosesItsBackup)
+// The bypass at B carries F; D joins when the link is back.
+static Lsp SwitchOneOfTwoLeaves(Lab &lab)
 {
-    Lab lab("A-B-C-D-F B-E-C");
     EnableTrees(lab);
     lab["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
     const Lsp tree = lab["A"].tem.CreateTree(Protected({}), {{"F", "B-C-D"}});
@@ -604,6 +604,13 @@ TEST(Healing, TheOnlyLeafThatOutlivesABypassInUseLosesItsBackup)
     lab.RunFor(1s);
     lab["A"].tem.Graft(tree, {{"D", "B-C"}});
     lab.RunFor(10s);
+    return tree;
+}
+
+TEST(Healing, TheOnlyLeafThatOutlivesABypassInUseLosesItsBackup)
+{
+    Lab lab("A-B-C-D-F B-E-C");
+    const Lsp tree = SwitchOneOfTwoLeaves(lab);
     lab["B"].tem.bypasses.Delete(100);
     lab.RunFor(10s);
     EXPECT_TRUE(lab["A"].tem.IsUp(tree, "D"));
@@ -614,16 +621,7 @@ TEST(Healing, TheOnlyLeafThatOutlivesABypassInUseLosesItsBackup)
 TEST(Healing, ALeafThatHasSwitchedStaysOnItsBypassThroughATakeover)
 {
     Lab lab("A-B-C-D-F B-E-C", {.hasStandby = true});
-    EnableTrees(lab);
-    lab["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
-    const Lsp tree = lab["A"].tem.CreateTree(Protected({}), {{"F", "B-C-D"}});
-    lab.RunFor(10s);
-    lab.Between("B", "C").Down();
-    lab.RunFor(10s);
-    lab.Between("B", "C").Up();
-    lab.RunFor(1s);
-    lab["A"].tem.Graft(tree, {{"D", "B-C"}});
-    lab.RunFor(10s);
+    const Lsp tree = SwitchOneOfTwoLeaves(lab);
     lab["B"].sim.supervisor.SwitchOver(lab["B"].first.Pid());
     lab.RunFor(10s);
     lab["A"].tem.Prune(tree, "D");
