@@ -183,8 +183,8 @@ bool RSVP_NbrHasCaches(const RSVP_NBR_S *nbr)
 // A PLR that names an LSP which is not here has to know the key of the link, as if it were there.
 static bool IsPathOfPlr(const RSVP_CACHE_S *cache)
 {
-    const uint32_t ingress = cache->sessionKey.tunnelExtId;
-    return cache->type == RSVP_CACHE_PATH_RECV && ingress != 0 && cache->key.sender.sender != ingress;
+    return cache->type == RSVP_CACHE_PATH_RECV &&
+           RSVP_IsSentByPlr(cache->sessionKey.tunnelExtId, cache->key.sender.sender);
 }
 
 void RSVP_MarkNbrSeen(RSVP_NBR_S *nbr, const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
