@@ -376,5 +376,5 @@ uint32_t RSVP_HA_GoOnWithBatch(RSVP_HA_BATCH_CTX_S *batch, RSVP_LOCAL_DATA_S *lo
     if (batch->hasMore == 0)
         return RSVP_CALLBACK_NO;
     batch->hasMore = 0;
-    return local->backup.isVerifying == 1 ? MMGR_BUILD_SOON : MMGR_BUILD_AGAIN;
+    return local->backup.isVerifying == 1 ? MMGR_BUILD_LATER : MMGR_BUILD_AGAIN;
 }

@@ -577,7 +577,7 @@ TEST_F(BfdPeers, AVerificationPausesAndCanBeCancelled)
     MeetThreeHundred();
     size_t before = b.bfd.Requests().size();
     b.bfd.Ask(Bfd::kVerify);
-    lab.RunFor(150ms);
+    lab.RunFor(15ms);
     b.bfd.Notify(Bfd::kCancel);
     lab.RunFor(10s);
     EXPECT_EQ(BatchSizes(before).size(), 2u);
@@ -592,7 +592,7 @@ TEST_F(BfdPeers, AVerificationPausesAndCanBeCancelled)
 
     before = b.bfd.Requests().size();
     b.bfd.Ask(Bfd::kVerify);
-    lab.RunFor(150ms);
+    lab.RunFor(15ms);
     b.bfd.Ignore(Bfd::kBatchBegin);
     b.bfd.Ask(Bfd::kSmooth);
     lab.RunFor(1s);
