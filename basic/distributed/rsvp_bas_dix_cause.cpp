@@ -189,23 +189,6 @@ uint32_t RSVP_TrySendAuthFailCauseToIngress(const RSVP_PKT_INFO_S *pkt, const RS
     return LogAndSend(cause, local);
 }
 
-// An LSP that its detour carries is refreshed on its own way, too, and refused there each time. The ingress hears of
-// the same cause again only after ten minutes.
-static bool IsKnownRefusal(const RSVP_ROOT_CAUSE_S &cause, RSVP_LOCAL_DATA_S *local)
-{
-    constexpr uint32_t kSilentSeconds = 600;
-    RSVP_ORLU_INFO_S *orlu = local->distributed.orlu;
-    if (!orlu || cause.isFlap)
-        return false;
-    const RSVP_TOLD_REFUSAL_S refusal{cause.key, cause.kind, cause.address, cause.extraCode, QOD_SecondNow()};
-    for (const RSVP_TOLD_REFUSAL_S &told : orlu->toldRefusals)
-        if (told.kind == refusal.kind && told.address == refusal.address && told.extraCode == refusal.extraCode &&
-            refusal.second - told.second < kSilentSeconds && RSVP_CompareS2LLeafKey(&told.key, &refusal.key) == 0)
-            return true;
-    orlu->toldRefusals[orlu->toldCount++ % std::size(orlu->toldRefusals)] = refusal;
-    return false;
-}
-
 uint32_t RSVP_TrySendQueryCspfRouteFailToIngress(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *upNode,
                                                  uint32_t failure, uint32_t address, RSVP_LOCAL_DATA_S *local)
 {
@@ -217,8 +200,6 @@ uint32_t RSVP_TrySendQueryCspfRouteFailToIngress(const RSVP_PSB_S *psb, const RS
         return RSVP_OK;
     RSVP_ROOT_CAUSE_S cause = NewCause(RSVP_CAUSE_NO_ROUTE, address, psb->leafKey, local);
     cause.extraCode = failure;
-    if (IsKnownRefusal(cause, local))
-        return RSVP_OK;
     return LogAndDeliver(cause, IsOwnLsp(psb->leafKey, local), local);
 }
 
@@ -272,8 +253,6 @@ uint32_t RSVP_SendDixRootCauseForDownReason(const RSVP_PSB_S *psb, RSVP_LOCAL_DA
     }
     RSVP_ROOT_CAUSE_S cause = NewCause(psb->downReason.code, psb->downReason.ifAddr, psb->leafKey, local);
     cause.isFlap = RSVP_HasBothNbrNodes(psb, local);
-    if (IsKnownRefusal(cause, local))
-        return RSVP_OK;
     RSVP_RecordOrluLogDownReason(psb, local);
     return RSVP_DeliverRootCause(&cause, IsOwnLsp(psb->leafKey, local), local);
 }
