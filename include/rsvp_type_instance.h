@@ -16,11 +16,9 @@ struct RSVP_DI_RSVP_CB_S {
     RSVP_SMOOTH_RUN_S active;
     RSVP_SMOOTH_RUN_S passive;
     RSVP_PEER_MSG_CNT_S msgCnt;
-    uint32_t resentCaches; // received messages handed to its core again
     uint32_t agedCaches;   // send caches that its core did not renew
     uint32_t markedCaches; // of the aging under way: they go if the next one finds them as they are
     uint32_t cleanedLsps;  // that its neighbours did not renew
-    uint32_t transTlvs;    // received trans messages
     CpuTick createTick;
     CpuTick statusTick; // last change of the status
 };
