@@ -10,8 +10,6 @@ struct RSVP_LOCAL_CSPF_S {
     TimerId queryTedbTimer;      // slot 54
 
     // Replies
-    uint32_t failedSubReply;
-    uint32_t unknownReplyTlv;
     uint32_t droppedMsg; // while path computation was unavailable
     uint32_t hopDecodeFail;
     uint32_t hopCheckFail; // these two matched no request
