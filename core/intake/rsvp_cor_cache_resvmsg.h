@@ -26,7 +26,6 @@ uint32_t RSVP_NmProcResvMsg(RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local);
 
 // Its steps. Each answers what it refuses with a ResvErr, where one is due.
 uint32_t RSVP_NmPreProcResvMsg(RSVP_PKT_INFO_S *pkt, RSVP_RECEIVED_RESV_S *resv, RSVP_LOCAL_DATA_S *local);
-// The first Resv that passes fixes the style of its session.
 uint32_t RSVP_CheckIsValidResvMsg(const RSVP_RESV_DECODE_INFO_S *info, uint8_t *code, uint16_t *value,
                                   RSVP_LOCAL_DATA_S *local);
 // Checks one sender against its path send cache. RSVP_MSG_REFUSED: go on with the next sender.

@@ -348,6 +348,18 @@ TEST(SummaryRefresh, ANeighbourWithoutTheFlagForAMomentGetsNoOlderIdentifierAfte
     EXPECT_EQ(lab["A"].tem.FailureCount(), 0u);
 }
 
+// The second LSP of the tunnel is not known here yet, as right after a switchover.
+TEST(SummaryRefresh, AResvWithAnUnknownSenderIsAskedForAgain)
+{
+    Transit net("", {}, kSummary);
+    WirePacket resv = net.bc.Last("C", RSVP_MSG_RESV);
+    resv.Set("000c1701 01000001 00000063").Append("000c0a07 01010101 00000002 00081001 00000bc2");
+    EXPECT_TRUE(net.Reaction("C", resv.Build()).starts_with("B > C  Ack  ack 99\n"));
+    const HandMessage srefresh =
+        HandMessage{RSVP_MSG_SREFRESH, kCtoB, kBtoC}.Append(25, 1, Fields().U32(1).U32(99).bytes);
+    EXPECT_EQ(net.Reaction("C", WithCapableFlag(srefresh)), "B > C  Ack  nack 99\n");
+}
+
 TEST(SummaryRefresh, IsNotTakenWhileItIsOff)
 {
     Transit net("", {}, kReliable);
