@@ -69,6 +69,8 @@ struct RSVP_LOCAL_MAINTAIN_S {
     RSVP_TREE_S<RSVP_ORLU_HEALTH_ERROR_NODE_S, uint32_t> healthErrorTree; // by kind
     RSVP_LIST_S<RSVP_ERR_PKT_NODE_S> errPktList;                          // refused packets, oldest first
     uint32_t errPktCount;                                                 // all that were ever offered
+    uint32_t errPktLogStart;                                              // second in which the minute began
+    uint32_t errPktLogCount;                                              // lines in it
     RSVP_LIST_S<RSVP_DBG_TNNL_COND_S> dbgTnnlList; // tunnels and neighbours whose packets are printed
     RSVP_LIST_S<RSVP_DBG_NBR_COND_S> dbgNbrList;
 

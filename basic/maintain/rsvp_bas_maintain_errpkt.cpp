@@ -1,5 +1,5 @@
-// The last ten packets that the intake or a decoder refused, one for each pair of message type and kind of fault. Each
-// is also dumped to the diagnostic log. Digests and passwords are masked in both places.
+// The last ten packets that the intake or a decoder refused, one for each pair of message type and kind of fault. Ten a
+// minute are also dumped to the diagnostic log. Digests and passwords are masked in both places.
 #include "basic/maintain/rsvp_bas_maintain_errpkt.h"
 
 #include <algorithm>
@@ -13,6 +13,7 @@
 #include "include/rsvp_object.h"
 #include "include/rsvp_type_maintain.h"
 #include "include/rsvp_type_msg.h"
+#include "platform/calendar.h"
 #include "platform/host.h"
 #include "platform/log.h"
 #include "platform/text.h"
@@ -168,6 +169,23 @@ void RSVP_EncodeErrPktData(char *text, const uint8_t *packet, uint32_t length, R
 
 // Recording
 
+// A line may take 5 kB, and anybody can send damaged packets. Each line tells how many there have been.
+static bool MayWriteLine(RSVP_LOCAL_DATA_S *local)
+{
+    constexpr uint32_t kWindowSec = 60;
+    constexpr uint32_t kLinesPerWindow = 10;
+    RSVP_LOCAL_MAINTAIN_S &own = local->maintain;
+    const uint32_t now = QOD_SecondNow();
+    if (now - own.errPktLogStart > kWindowSec) {
+        own.errPktLogStart = now;
+        own.errPktLogCount = 0;
+    }
+    if (own.errPktLogCount == kLinesPerWindow)
+        return false;
+    own.errPktLogCount++;
+    return true;
+}
+
 void RSVP_WriteErrPktInfoToDiagLog(uint32_t kind, RSVP_LOCAL_DATA_S *local)
 {
     constexpr uint32_t kLogId = 0x09061089;
@@ -175,7 +193,7 @@ void RSVP_WriteErrPktInfoToDiagLog(uint32_t kind, RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({local}))
         return;
     const RSVP_RCV_PACKET_S &rcv = local->codec.rcvPacket;
-    if (!rcv.packet || ZIB_CpupUseRateGet() > kBusyPercent)
+    if (!rcv.packet || ZIB_CpupUseRateGet() > kBusyPercent || !MayWriteLine(local))
         return;
 
     char type[16];

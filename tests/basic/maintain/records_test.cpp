@@ -336,6 +336,19 @@ TEST_F(RecordsTest, RefusedPacketIsDumpedOnceForEachFaultWithoutItsDigest)
     EXPECT_EQ(KeptPackets(), "1/11 1/17 1/12 ");
 }
 
+TEST_F(RecordsTest, TenRefusedPacketsAMinuteAreDumped)
+{
+    constexpr uint32_t kLogId = 0x09061089;
+    const Bytes packet = PacketOf(RSVP_MSG_PATH, "");
+    for (int i = 0; i < 12; i++)
+        Refuse(packet, {RSVP_ERRPKT_TSPEC});
+    EXPECT_EQ(logs.Count(kLogId), 10u);
+    loop.RunFor(61s);
+    Refuse(packet, {RSVP_ERRPKT_TSPEC});
+    EXPECT_EQ(logs.Count(kLogId), 11u);
+    EXPECT_NE(logs.Last(kLogId)->text.find(" 28 13 "), std::string::npos) << "its length, and how many there have been";
+}
+
 TEST_F(RecordsTest, DumpShowsNoByteThatWasNotReceived)
 {
     struct {
