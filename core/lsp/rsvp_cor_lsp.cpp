@@ -25,7 +25,6 @@
 #include "core/distributed/rsvp_cor_di_trans.h"
 #include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/hello/rsvp_cor_hello.h"
-#include "core/lsp/rsvp_cor_lsp_path.h"
 #include "core/maintain/rsvp_cor_lasterr.h"
 #include "core/path/rsvp_cor_path_send.h"
 #include "core/path/rsvp_cor_ptear.h"
@@ -82,7 +81,6 @@ uint32_t RSVP_DeleteLsp(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local)
         return RSVP_ERR;
     RSVP_PSB_S *psb = *psbRef;
     RSVP_TRACE(RSVP_DBG_PATHTEAR, "Delete Lsp(" RSVP_S2L_FMT ").\r\n", RSVP_LEAF_ARGS(psb->leafKey));
-    RSVP_RecordLspPathWhenPsbDown(psb, local);
 
     if (RSVP_SendResvTearMsg(psb, nullptr, RSVP_TRANS_RESVTEAR, local) != RSVP_OK)
         RSVP_TRACE(RSVP_DBG_RESVTEAR,

@@ -159,7 +159,6 @@ uint32_t RSVP_PathTearPsb(RSVP_PSB_S **psbRef, const RSVP_COMM_MSG_S *received, 
     for (RSVP_PSB_NBR_NODE_S &downNode : psb->stDownStreamNbrTree)
         if (RSVP_IsDetourNode(&downNode))
             RSVP_SendDetourPathTearMsg(received, psb, nullptr, &downNode, local);
-    RSVP_FreeRroInfo(&psb->resvRro);
 
     bool wasUp = RSVP_IsFullyConnected(psb) || RSVP_IsDetourLspExist(psb, local);
     RSVP_CancelCspfMsg(wasUp ? RSVP_TECI_QUERY_HOP : RSVP_TECI_QUERY_ROUTE, psb, local);

@@ -103,6 +103,7 @@ TEST(Operator, LspThatTimesOutLeavesItsReason)
     EXPECT_EQ(LastErrors(lab, "A"), "name           tunnel\nRESV TIME OUT  5\n");
     EXPECT_EQ(LastErrors(lab, "B"), "name           tunnel\nPATH TIME OUT  5\n");
     EXPECT_EQ(Logged(lab, "B", kLspDown), Texts{"157 1.1.1.1 5 3.3.3.3 1 P2P PATH TIME OUT"});
+    EXPECT_EQ(Logged(lab, "B", kLspDownPath).size(), 1u);
     EXPECT_EQ(Logged(lab, "A", kLspError), Texts{"RSB time out 1 1.1.1.1 5 3.3.3.3 1 0.0.0.2 0 3.3.3.3"});
     EXPECT_EQ(Logged(lab, "B", kLspError), Texts{"PSB time out 1 1.1.1.1 5 3.3.3.3 1 0.0.0.2 0 3.3.3.3"});
     EXPECT_EQ(Messages(lab, "B", true),

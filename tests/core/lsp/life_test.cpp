@@ -499,9 +499,8 @@ TEST(LspEnds, WithALineOfItsRouteAtTheRoutersThatItCrossed)
     lab.RunFor(1s);
     lab["A"].tem.DeleteAll();
     lab.RunFor(11s);
-    const std::string upstream = " 1.1.1.1 1 3.3.3.3 1 P2P 1.1.1.1 10.0.1.1 10.0.1.2 2.2.2.2 10.0.2.1 ";
-    EXPECT_EQ(lab.world.log.Texts(kDownPath),
-              (std::vector{"transit" + upstream, "egress" + upstream + "10.0.2.2 3.3.3.3 "}));
+    const std::string route = " 1.1.1.1 1 3.3.3.3 1 P2P 1.1.1.1 10.0.1.1 10.0.1.2 2.2.2.2 10.0.2.1 10.0.2.2 3.3.3.3 ";
+    EXPECT_EQ(lab.world.log.Texts(kDownPath), (std::vector{"transit" + route, "egress" + route}));
 
     lab["A"].tem.CreateMany({.to = "B", .recordsRoute = true}, 101);
     lab.RunFor(5s);
