@@ -346,11 +346,14 @@ static uint32_t PreviousHopOf(const RSVP_PKT_INFO_S *pkt, const RSVP_MSG_PART_S 
 
 static uint32_t ProcDecoded(RSVP_PKT_INFO_S *pkt, RSVP_MSG_PART_S *part, RSVP_LOCAL_DATA_S *local)
 {
-    RSVP_IFENTRY_S *ifEntry = RSVP_TreeFind(local->interface.ifTree, pkt->uiInIfIndex);
     if (pkt->ucMsgType == RSVP_MSG_ACK || pkt->ucMsgType == RSVP_MSG_SREFRESH) // they name no LSP
         part->isFrrInUse = pkt->ucFrrInUse;
     else
         pkt->ucFrrInUse = part->isFrrInUse;
+    // A PLR may name any address of its MP. The answer leaves where the bypass ends.
+    if (pkt->ucFrrInUse == 1 && MayHaveRouterAlert(pkt->ucMsgType))
+        pkt->uiInIfIndex = local->codec.rcvPacket.inIfIndex;
+    RSVP_IFENTRY_S *ifEntry = RSVP_TreeFind(local->interface.ifTree, pkt->uiInIfIndex);
     if (!ifEntry && pkt->ucMsgType != RSVP_MSG_PATH) {
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP NM failed to get ifentry of index:%d(msg type = %u).", pkt->uiInIfIndex,
                    pkt->ucMsgType);

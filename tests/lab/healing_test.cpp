@@ -132,6 +132,37 @@ TEST(Healing, ARepairDuringASmoothingEndsWhenTheBypassSilentlyLosesThePaths)
     }
 }
 
+// The packets of the PLR that come over the bypass have no Router Alert.
+TEST(Healing, AMergePointAnswersAPlrThatSendsToAnyOfItsAddresses)
+{
+    for (const char *address : {"2.2.2.2", "10.0.1.2"}) { // its LSR-ID, and its end of the link that is lost
+        SCOPED_TRACE(address);
+        Lab lab("A-B-C A-D-B");
+        lab["A"].tem.bypasses.Create({.to = "B", .via = "D", .protects = "B"});
+        const Lsp lsp = lab["A"].tem.Create(Protected({.to = "C", .via = "B"}));
+        lab.RunFor(10s);
+        Bytes sent;
+        lab.Between("D", "B").OnPacket([&](const PacketEvent &event) {
+            if (event.isTunnelled)
+                sent.assign(event.bytes.begin(), event.bytes.end());
+            return event.isTunnelled ? kDrop : kPass;
+        });
+        const auto passOn = [&] {
+            lab.Inject("D", "B", WirePacket(sent).Alert(false).Between("10.0.3.1", address).Build());
+            lab.RunFor(30s);
+        };
+        lab.Between("A", "B").Down();
+        lab.RunFor(1s);
+        for (int refresh = 0; refresh < 10; refresh++)
+            passOn();
+        EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+        lab["A"].tem.DeleteAll();
+        lab.RunFor(1s);
+        passOn();
+        EXPECT_EQ(Leftovers(lab), "");
+    }
+}
+
 TEST(Healing, AnIngressThatOnlyADetourPassesLeavesItsServicePriority)
 {
     DetourLab lab(1, "A-B-C A-E-C");
