@@ -63,6 +63,13 @@ uint16_t PlaceOf(const Account &account)
 }
 
 uint64_t traffic;
+std::function<void(std::string_view, const std::string &)> onFree;
+
+std::string PlaceOf(const heap::Tag *tag)
+{
+    const Site &site = sites[tag->site];
+    return std::string(site.file ? site.file : "?") + ":" + std::to_string(site.line);
+}
 
 Handle OpenAccount(uint32_t cid)
 {
@@ -89,6 +96,8 @@ void DropIfDone(Account &account)
 
 void FreeBlock(heap::Tag *tag)
 {
+    if (onFree)
+        onFree({reinterpret_cast<const char *>(tag + 1), tag->size}, PlaceOf(tag));
     accounts[tag->account].bytes -= tag->size;
     traffic++;
     heap::Give(tag);
@@ -178,6 +187,11 @@ uint64_t MemoryTraffic()
     return traffic;
 }
 
+void OnFree(std::function<void(std::string_view, const std::string &)> watch)
+{
+    onFree = std::move(watch);
+}
+
 void FailAllocation(uint32_t cid, uint32_t n)
 {
     if (n == 0)
@@ -205,11 +219,8 @@ bool IsAllocationToFail(uint32_t cid)
 std::vector<std::string> AllocatedBlocks(uint32_t cid)
 {
     std::vector<std::string> found;
-    for (const heap::Tag *tag : BlocksOf(cid)) {
-        const Site &site = sites[tag->site];
-        found.push_back(std::string(site.file ? site.file : "?") + ":" + std::to_string(site.line) + ", " +
-                        std::to_string(tag->size) + " bytes");
-    }
+    for (const heap::Tag *tag : BlocksOf(cid))
+        found.push_back(PlaceOf(tag) + ", " + std::to_string(tag->size) + " bytes");
     std::sort(found.begin(), found.end());
     return found;
 }

@@ -120,6 +120,7 @@ uint32_t RSVP_PipeDataProc(uint32_t pipe, uint32_t handle, RSVP_LOCAL_DATA_S *lo
     if (!CopyOut(owner.buf, packet.get(), length, local))
         return RSVP_FAIL("make mbuf continuous error!\r\n");
     RSVP_ProcSocketData(packet.get(), length, &info, local);
+    explicit_bzero(packet.get(), length); // it may hold a password
     return RSVP_OK;
 }
 

@@ -2,6 +2,8 @@
 // of them go, so whoever works on a session while its caches or leaves go holds a reference on it.
 #include "basic/model/rsvp_bas_data_cache.h"
 
+#include <cstring>
+
 #include "basic/maintain/rsvp_bas_maintain.h"
 #include "basic/model/rsvp_bas_data_car.h"
 #include "basic/model/rsvp_bas_data_key.h"
@@ -556,6 +558,8 @@ uint32_t RSVP_RemoveCache(RSVP_CACHE_S **cacheRef, RSVP_LOCAL_DATA_S *local)
                cache->sessionKey.destination, cache->key.hop.address);
     UncountCache(cache, local);
     RSVP_RecordCacheLastRecord(cache, local);
+    if (cache->message) // the Path of a GMPLS LSP may hold a password
+        explicit_bzero(cache->message, RSVP_COMMON_HEAD + cache->msgLength);
     RSVP_Free(cacheRef, local);
     return RSVP_OK;
 }

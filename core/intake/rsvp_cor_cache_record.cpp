@@ -76,6 +76,7 @@ uint32_t RSVP_FillCacheLastPktInfo(const RSVP_CACHE_S *cache, RSVP_CACHE_S *copy
         return NoMemory(local);
     if (cache->message && cache->msgLength >= msgLength)
         memcpy(copy->message, cache->message, size);
+    RSVP_MaskSecrets(copy->message, size);
     return RSVP_OK;
 }
 

@@ -265,6 +265,7 @@ static uint32_t ProcBundled(const RSVP_PKT_INFO_S *bundle, uint8_t msgType, uint
         RSVP_NMPreprocessMsg(&pkt, local);
         RSVP_NmCountReceived(&pkt, local);
     }
+    explicit_bzero(pkt.pucPkt, bundle->usIpHdrLen + length); // it may hold a password
     RSVP_Free(&pkt.pucPkt, local);
     return RSVP_OK;
 }

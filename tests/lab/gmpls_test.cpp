@@ -10,6 +10,8 @@
 #include "lab/packet_text.h"
 #include "lab/te_link.h"
 #include "lab/trace.h"
+#include "platform/secrets.h"
+#include "platform/sim/memory.h"
 #include "tests/support/hand_message.h"
 #include "tests/support/leftovers.h"
 #include "tests/support/takeover.h"
@@ -21,6 +23,28 @@ static constexpr const char *kUp = "A > B 1000 > C 2000, C > B 2000 > A 1000";
 static constexpr uint16_t kTlvWithdraw = 8;
 static constexpr uint16_t kTlvAdminStatus = 54;
 static constexpr uint16_t kTlvSuggestedLabel = 70;
+
+// Neither the Paths that carry it in clear nor the copies of them that operators see.
+TEST(GmplsPassword, IsInNoMemoryThatIsFreed)
+{
+    const std::string password = "Ab3$Kz9!", stored = EncryptSecret(password, CRYPT_LABEL_POLICY);
+    std::set<std::string> places;
+    OnFree([&](std::string_view content, const std::string &place) {
+        if (content.find(password) != std::string_view::npos)
+            places.insert(place);
+    });
+    {
+        Lab lab("A-B-C");
+        AddTeLinks(lab);
+        const Fields attribute = Fields().U16(0).U8(2).U8(0).Add(Bytes(stored.begin(), stored.end())).Zeros(1);
+        const Fields policy = Fields().U16(0).U16(2).Tlv(51, attribute);
+        const Lsp lsp = lab["A"].tem.Create({.to = "C", .more = Fields().Tlv(50, policy).bytes, .gmpls = GmplsSpec{}});
+        lab.RunFor(1min);
+        EXPECT_TRUE(lab.Forwards(lsp));
+    }
+    OnFree(nullptr);
+    EXPECT_EQ(places, std::set<std::string>{});
+}
 
 static std::string BothWays(Lab &lab, const Lsp &lsp)
 {
