@@ -26,7 +26,8 @@ uint32_t RSVP_CheckIfPsbNeedProcFRRBind(const RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *
         RSVP_FRR_COUNT(lspDown, "Lsp is down.");
         return 0;
     }
-    if (!RSVP_IsFacilityProtected(psb)) {
+    // An LSP that asks for a bypass now keeps its detours until no hop uses one: their end would erase the binding.
+    if (!RSVP_IsFacilityProtected(psb) || psb->mainXc) {
         RSVP_TRACE(RSVP_DBG_FRR, "Frr not enabled.");
         return 0;
     }
