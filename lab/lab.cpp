@@ -122,7 +122,10 @@ LabRouter &Lab::Add(std::string_view name)
     LabRouter::Tell note;
     if (setup.isRecorded)
         note = [this, text](const std::string &request) { rungs.push_back({text, "", request}); };
-    const auto report = [this, text](const std::string &fault) { faults.push_back(text + ": " + fault); };
+    const auto report = [this, text](const std::string &fault) {
+        if (arePeersTrusted)
+            faults.push_back(text + ": " + fault);
+    };
     const auto further = std::count_if(setup.instances.begin(), setup.instances.end(),
                                        [&](const std::string &each) { return each.starts_with(text + ":"); });
     return *routers.emplace_back(std::make_unique<LabRouter>(sim, world.network, 1 + static_cast<size_t>(further),

@@ -102,6 +102,7 @@ class Lab
     size_t PacketCount(uint8_t messageType) const;   // on all links
 
     std::vector<std::string> TakeReports(); // those so far, for a test that expects some
+    bool arePeersTrusted = true;            // otherwise no fault that they notice is reported any more
 
     static Component::Entry product;                    // the signalling component; whoever makes labs sets it first
     static void (*onReport)(const std::string &report); // told at the end of a lab; prints unless a test has set it

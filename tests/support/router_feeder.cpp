@@ -691,6 +691,7 @@ std::string ScriptStage::End()
     complaints += tried->BrokenRules() + tried->lab.world.loop.Livelock();
     if (!areOthersSane)
         tried->lab.TakeReports();
+    tried->lab.arePeersTrusted = areOthersSane; // in the last moments, too
     tried.reset();
     Lab::inspect = usualInspect;
     return std::exchange(complaints, {});
