@@ -75,32 +75,3 @@ inline uint32_t RSVP_TransArrivalIf(const RSVP_DI_TRANS_MSG_S *toCore)
 {
     return toCore->otherIfIndex;
 }
-
-// The 100 bytes of the header. The place of the packet is left 0: between instances the packet travels after the
-// header.
-void RSVP_WireTransHead(auto &io, auto &trans)
-{
-    uint32_t packetPlace = 0;
-    WIRE_U32(trans.ifIndex);
-    WIRE_U32(trans.corePid);
-    WIRE_U32(trans.otherIfIndex);
-    WIRE_U32(trans.hopAddr);
-    WIRE_U32(trans.localAddr);
-    RSVP_WireLeafKey(io, trans.key);
-    WIRE_U32(trans.subGroupOrigId);
-    WIRE_U16(trans.reserved);
-    WIRE_U16(trans.subGroupId);
-    WIRE_U32(trans.resvSubGroupId);
-    WIRE_U32(trans.resvSubGroupOrigId);
-    WIRE_U16(trans.transType);
-    WIRE_U16(trans.packetLength);
-    WIRE_U32(trans.unused);
-    WIRE_U32(packetPlace);
-    WIRE_U32(trans.leafCount);
-    WIRE_U32(trans.frrTunnelId);
-    WIRE_U32(trans.flags);
-    WIRE_U32(trans.cacheCounter);
-    WIRE_U8(trans.isSamePath);
-    WIRE_U8(trans.detach);
-    WIRE_U16(trans.reserved2);
-}
