@@ -56,14 +56,14 @@ struct RSVP_DI_TRANS_MSG_S {
     uint32_t resvSubGroupOrigId; // to neighbour: the core instance that built the message
     uint16_t transType;
     uint16_t packetLength;
-    uint32_t unused;
-    uint8_t *packet;       // not owned: in the encoding buffer, the receive cache or the received message
-    uint32_t leafCount;    // to neighbour: entries of the instance's leaf list, for a Path and its cache changes
-    uint32_t frrTunnelId;  // to neighbour: the bypass's 'bypassFtid'; valid with RSVP_TRANS_HAS_FRR_TUNNEL
-    uint32_t flags;        // to neighbour
-    uint32_t cacheCounter; // to core: comes back in the answer, so that it finds its cache
-    uint8_t isSamePath;    // to core: 1 for an unchanged Path that is passed once more
-    uint8_t detach;        // to neighbour: RSVP_TRANS_DETACH
+    uint32_t resvRefreshMs; // to neighbour, over a bypass: period of the last Resv
+    uint8_t *packet;        // not owned: in the encoding buffer, the receive cache or the received message
+    uint32_t leafCount;     // to neighbour: entries of the instance's leaf list, for a Path and its cache changes
+    uint32_t frrTunnelId;   // to neighbour: the bypass's 'bypassFtid'; valid with RSVP_TRANS_HAS_FRR_TUNNEL
+    uint32_t flags;         // to neighbour
+    uint32_t cacheCounter;  // to core: comes back in the answer, so that it finds its cache
+    uint8_t isSamePath;     // to core: 1 for an unchanged Path that is passed once more
+    uint8_t detach;         // to neighbour: RSVP_TRANS_DETACH
     uint16_t reserved2;
 };
 

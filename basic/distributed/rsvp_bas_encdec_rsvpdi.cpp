@@ -342,6 +342,12 @@ static void WireToNm(auto &io, auto &trans)
     WIRE_U32(trans.hopAddr);
 }
 
+static void WireBypass(auto &io, auto &trans)
+{
+    WIRE_U32(trans.frrTunnelId);
+    WIRE_U32(trans.resvRefreshMs);
+}
+
 static void WireToCoreTlv(auto &outer, const RSVP_DI_TRANS_MSG_S &trans)
 {
     WireTlv(outer, RSVP_DI_TLV_TO_CORE, [&](auto &io) {
@@ -373,7 +379,7 @@ static void WireToNmTlv(auto &outer, const RSVP_DI_TRANS_MSG_S &trans, const uin
         if (HasResvSubGroup(trans.transType))
             WireResvSubGroupTlv(io, {{trans.resvSubGroupId, trans.resvSubGroupOrigId}});
         if ((trans.flags & RSVP_TRANS_HAS_FRR_TUNNEL) != 0)
-            WireWordTlv(io, RSVP_DI_TLV_FRR_TUNNEL, trans.frrTunnelId);
+            WireTlv(io, RSVP_DI_TLV_FRR_TUNNEL, [&](auto &value) { WireBypass(value, trans); });
     });
 }
 
@@ -538,7 +544,7 @@ static uint32_t DecNested(const RSVP_PEER_TLV_S &tlv, RSVP_DI_TRANS_MSG_S *trans
         return RSVP_DI_HAS_PACKET;
     case RSVP_DI_TLV_FRR_TUNNEL:
         RSVP_TRACE(RSVP_DBG_EVENT, "ftid tlv exists in this DI msg!\r\n");
-        RSVP_ReadPadded(tlv.value, [trans](auto &io) { WIRE_U32(trans->frrTunnelId); });
+        RSVP_ReadPadded(tlv.value, [trans](auto &io) { WireBypass(io, *trans); });
         trans->flags |= RSVP_TRANS_HAS_FRR_TUNNEL;
         return 0;
     case RSVP_DI_TLV_LEAVES:

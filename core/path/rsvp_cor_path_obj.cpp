@@ -166,6 +166,7 @@ void RSVP_MarkTransForBypass(RSVP_DI_TRANS_MSG_S *trans, const RSVP_PSB_S *psb)
     if (!RSVP_IsBypassInUse(psb))
         return;
     trans->frrTunnelId = psb->frrInfo->bypassFtid;
+    trans->resvRefreshMs = psb->resvRefreshMs;
     trans->flags |= RSVP_TRANS_HAS_FRR_TUNNEL;
 }
 
