@@ -39,6 +39,7 @@ struct RSVP_RETRAN_ID_ENTRY_S {
     uint32_t interval;       // ms; begins with the configured one and grows
     uint8_t isResendPending; // 1 from an expiry until the job has sent the message again
     uint8_t expiryCnt;
+    uint64_t createTime;      // ms since 1970
     RSVP_PKT_INFO_S *pktInfo; // copy of the send request, inside this block; its packet is 'message'
     uint8_t *message;         // inside this block
     uint32_t messageLen;      // room there is for the message

@@ -12,6 +12,7 @@
 #include "include/rsvp_type_nbr.h"
 #include "include/rsvp_type_packet.h"
 #include "include/rsvp_type_srefresh.h"
+#include "platform/calendar.h"
 #include "scheduler/rsvp_bas_timer_start.h"
 
 static constexpr RSVP_SOURCE_S kSource{1007, "rsvp_bas_data_srefresh"};
@@ -348,6 +349,7 @@ uint32_t RSVP_CreateRetranIdEntry(const RSVP_PKT_INFO_S *request, RSVP_RETRAN_ID
     entry->messageLen = request->usPktLen;
     entry->msgId = msgId;
     entry->interval = local->reliable.retransInterval;
+    entry->createTime = QOD_MsSince1970();
 
     if (RSVP_TreeInsert(local->reliable.retransTree, entry)) {
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP_SREFR: Insert a new retran node(MsgId=%u) to retran tree failed.", msgId);
