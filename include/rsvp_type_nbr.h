@@ -25,6 +25,7 @@ struct RSVP_NBR_HELLO_INFO_S {
     uint8_t ucMissCount;        // expiries since the peer was last heard
     uint8_t lastSentCType;      // 1 REQUEST, 2 ACK, 0 none
     uint8_t alarmFlag;          // 1 while the hello-lost alarm stands
+    uint32_t heardSecond;       // of uptime, when its last Hello came; 0 on a new master until the next
 };
 
 enum : uint8_t { // what is being done with the LSPs of a restarting neighbour
@@ -70,6 +71,7 @@ struct RSVP_NBR_GR_INFO_S {
     uint8_t capability;        // RSVP_GR_CAP_
     uint8_t grPathPasses;      // passes still to do
     uint8_t recoveryPathPasses;
+    uint32_t restartSecond; // of uptime: what the peer has signalled later is not of its former life; 0 when not known
 };
 
 // The last Hellos received and the last expiries, oldest first; year 0 is an empty entry.

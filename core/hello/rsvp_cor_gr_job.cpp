@@ -84,6 +84,12 @@ static void DeleteAged(RSVP_PSB_S *psb, const RSVP_NBR_S *nbr, const char *text,
     RSVP_DeleteLspFor(psb, RSVP_LASTERR_GR_AGING, nbr->key.localAddr, local);
 }
 
+// A neighbour may signal LSPs before its first Hello tells that it has restarted.
+static bool IsNewerThanRestart(const RSVP_PSB_S *psb, const RSVP_NBR_S *nbr)
+{
+    return nbr->gr.restartSecond != 0 && psb->createSecond > nbr->gr.restartSecond;
+}
+
 static bool AgePathState(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const AGING_S &aging, RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_NBR_S *nbr = aging.nbr;
@@ -98,6 +104,8 @@ static bool AgePathState(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const AGING
         Keep(&RSVP_UpGrVer(psb, node), psb, nbr, local);
         return false;
     }
+    if (IsNewerThanRestart(psb, nbr))
+        Keep(&RSVP_UpGrVer(psb, node), psb, nbr, local);
     if (RSVP_UpGrVer(psb, node) == nbr->gr.version)
         return false;
 
@@ -115,6 +123,8 @@ static bool AgeReservation(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const AGI
 {
     const RSVP_NBR_S *nbr = aging.nbr;
     if (aging.isByNodeId && IsSparedByNodeId(psb, "rsb", local))
+        Keep(&RSVP_DownGrVer(psb, node), psb, nbr, local);
+    if (RSVP_IsFullyConnected(psb) && IsNewerThanRestart(psb, nbr))
         Keep(&RSVP_DownGrVer(psb, node), psb, nbr, local);
     if (RSVP_DownGrVer(psb, node) == nbr->gr.version)
         return false;

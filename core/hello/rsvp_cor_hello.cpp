@@ -321,10 +321,19 @@ static void NoteSignOfLife(const RSVP_HELLO_PEER_S &peer, RSVP_LOCAL_DATA_S *loc
     RSVP_ProcHelloRefreshForCapPkt(&peer.key, local);
 }
 
+// Once a Hello of its former life was overdue, the peer had ended that.
+static void NoteRestart(const RSVP_HELLO_PEER_S &peer, const RSVP_LOCAL_DATA_S *local)
+{
+    const uint32_t heard = peer.hello->heardSecond;
+    peer.gr->restartSecond = heard == 0 ? 0 : heard + local->hello.helloInterval / 1000;
+}
+
 static uint16_t TakeChangedHello(const RSVP_COMM_MSG_S *msg, const RSVP_HELLO_PEER_S &peer, RSVP_LOCAL_DATA_S *local)
 {
     uint16_t events = 0;
     RSVP_UpdateHelloInstance(peer.gr, peer.hello, msg, &events, local);
+    if ((events & RSVP_GR_EVENT_RESTARTED) != 0)
+        NoteRestart(peer, local);
     RSVP_UpdateGrCapability(peer.gr, msg, &events, local);
     RSVP_UpdateGrRestartCap(peer.gr, msg, &events, local);
     RSVP_NotifyGrEvents(peer.key, events, local);
@@ -358,9 +367,13 @@ uint32_t RSVP_ProcessHelloMsg(const RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *loc
     RSVP_UpdateLastHelloIpttlForIntfNbr(msg, peer, local);
 
     const uint8_t oldState = peer.hello->state;
-    if (!RSVP_PreProcHelloMsg(msg, peer.hello, peer.gr, local))
+    uint16_t events = 0;
+    if (RSVP_PreProcHelloMsg(msg, peer.hello, peer.gr, local))
+        events = TakeChangedHello(msg, peer, local);
+    else
         peer.hello->mismatchCnt = 0; // only wrong ones in a row end the session
-    else if ((TakeChangedHello(msg, peer, local) & (RSVP_GR_EVENT_LOST | RSVP_GR_EVENT_DISABLED)) != 0)
+    peer.hello->heardSecond = QOD_SecondNow();
+    if ((events & (RSVP_GR_EVENT_LOST | RSVP_GR_EVENT_DISABLED)) != 0)
         return RSVP_OK;
 
     if (msg->hello.cType == RSVP_HELLO_REQUEST) {
