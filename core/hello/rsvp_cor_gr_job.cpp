@@ -84,10 +84,11 @@ static void DeleteAged(RSVP_PSB_S *psb, const RSVP_NBR_S *nbr, const char *text,
     RSVP_DeleteLspFor(psb, RSVP_LASTERR_GR_AGING, nbr->key.localAddr, local);
 }
 
-// A neighbour may signal LSPs before its first Hello tells that it has restarted.
+// A neighbour may signal LSPs before its first Hello tells that it has restarted. Those that are older than this board
+// count from before its start.
 static bool IsNewerThanRestart(const RSVP_PSB_S *psb, const RSVP_NBR_S *nbr)
 {
-    return nbr->gr.restartSecond != 0 && psb->createSecond > nbr->gr.restartSecond;
+    return nbr->gr.restartSecond != 0 && static_cast<int32_t>(psb->createSecond - nbr->gr.restartSecond) > 0;
 }
 
 static bool AgePathState(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, const AGING_S &aging, RSVP_LOCAL_DATA_S *local)
