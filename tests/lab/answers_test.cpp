@@ -26,6 +26,11 @@ const uint32_t kB = ParseAddress("2.2.2.2");
 const uint32_t kC = ParseAddress("3.3.3.3");
 const uint32_t kD = ParseAddress("4.4.4.4");
 
+std::string ValueText(uint32_t value) // no number that is asked for is as large as an address
+{
+    return value < 1 << 24 ? std::to_string(value) : AddressText(value);
+}
+
 // Each line after the question that it answers.
 std::vector<std::string> Lines(const std::string &text)
 {
@@ -62,8 +67,8 @@ class Answers : public testing::Test
                                         "sequenceLow|keyId|ageSeconds|seconds|created|upSince) [^\n]+");
         for (const DisplayCase &question : questions) {
             text += "### " + router.Name() + ": " + std::string(question.display);
-            for (const ConfigCondition &condition : question.conditions)
-                text += " " + std::to_string(condition.field) + "=" + std::to_string(LoadBe32(condition.value.data()));
+            for (const OperatorCondition &condition : question.conditions)
+                text += " " + std::string(condition.name) + "=" + ValueText(LoadBe32(condition.asked.value.data()));
             const std::string answer = "\n" + Ask(router, question.display, question.conditions);
             text += std::regex_replace(answer, kVaries, "\n$1 *") + (answer.ends_with("\n\n") ? "" : "\n");
         }
@@ -167,46 +172,46 @@ TEST_F(Answers, OfAProtectedLsp)
                 {"share"},
                 {"defaults"},
                 {"sockets"},
-                {"socket paths", {{1, pid}}},
-                {"interfaces", {{1, kToC}}},
-                {"interface details", {{2, kToC}}},
+                {"socket paths", {{"instance", pid}}},
+                {"interfaces", {{"interface", kToC}}},
+                {"interface details", {{"interface", kToC}}},
                 {"interface caches"},
-                {"interface addresses", {{1, kToC}}},
-                {"interface addresses", {{1, RSVP_NONE}, {2, ParseAddress("10.0.2.2")}}},
+                {"interface addresses", {{"interface", kToC}}},
+                {"interface addresses", {{"interface", RSVP_NONE}, {"peer", ParseAddress("10.0.2.2")}}},
                 {"peers"},
-                {"peers", {{2, 1}, {1, kToC}, {3, RSVP_NONE}, {22, RSVP_NONE}}},
-                {"peers", {{2, 2}}},
-                {"neighbours", {{1, ParseAddress("10.0.2.2")}}},
-                {"neighbours", {{1, ParseAddress("10.0.9.9")}}},
+                {"peers", {{"kind", 1}, {"interface", kToC}, {"address", RSVP_NONE}, {"local", RSVP_NONE}}},
+                {"peers", {{"kind", 2}}},
+                {"neighbours", {{"address", ParseAddress("10.0.2.2")}}},
+                {"neighbours", {{"address", ParseAddress("10.0.9.9")}}},
                 {"route"},
                 {"sessions"},
                 {"protection"},
-                {"lsp hops", {{1, kA}, {2, kD}, {3, tunnel}, {4, 1}}},
+                {"lsp hops", {{"ingress", kA}, {"egress", kD}, {"tunnel", tunnel}, {"lsp", 1}}},
                 {"lsps"},
                 {"tunnels"},
                 {"ways"},
                 {"lsp details"},
-                {"lsp", {{1, kA}, {2, kD}, {3, tunnel}}},
+                {"lsp", {{"ingress", kA}, {"egress", kD}, {"tunnel", tunnel}}},
                 {"paths"},
-                {"ero", {{1, kA}, {2, tunnel}, {3, 1}, {4, kD}}},
-                {"path rro", {{1, kA}, {2, tunnel}, {3, 1}, {4, kD}}},
-                {"resv rro", {{1, kA}, {2, tunnel}, {3, 1}, {4, kD}}},
-                {"branches", {{1, kA}, {3, tunnel}, {4, 1}, {5, 1}}},
-                {"branches", {{1, kA}, {3, tunnel}, {4, 1}, {5, 2}}},
+                {"ero", {{"ingress", kA}, {"tunnel", tunnel}, {"lsp", 1}, {"egress", kD}}},
+                {"path rro", {{"ingress", kA}, {"tunnel", tunnel}, {"lsp", 1}, {"egress", kD}}},
+                {"resv rro", {{"ingress", kA}, {"tunnel", tunnel}, {"lsp", 1}, {"egress", kD}}},
+                {"branches", {{"ingress", kA}, {"tunnel", tunnel}, {"lsp", 1}, {"direction", 1}}},
+                {"branches", {{"ingress", kA}, {"tunnel", tunnel}, {"lsp", 1}, {"direction", 2}}},
                 {"lsp protection"},
                 {"bypasses"},
                 {"bypass tunnels"},
-                {"bypass lsps", {{1, kB}, {2, kC}, {3, kManual}}},
-                {"bypass rro", {{1, kB}, {2, kC}, {3, kManual}}},
-                {"bypass interfaces", {{2, kB}, {3, kC}, {4, kManual}}},
+                {"bypass lsps", {{"ingress", kB}, {"egress", kC}, {"tunnel", kManual}}},
+                {"bypass rro", {{"ingress", kB}, {"egress", kC}, {"tunnel", kManual}}},
+                {"bypass interfaces", {{"ingress", kB}, {"egress", kC}, {"tunnel", kManual}}},
                 {"protected interfaces"},
-                {"unprotected lsps", {{1, kToC}, {8, pid}}},
-                {"interface bypasses", {{1, kToC}, {8, pid}}},
-                {"session caches", {{1, kA}, {2, kD}, {3, tunnel}}},
-                {"caches", {{21, ParseAddress("10.0.2.2")}, {22, toC}}},
+                {"unprotected lsps", {{"interface", kToC}, {"instance", pid}}},
+                {"interface bypasses", {{"interface", kToC}, {"instance", pid}}},
+                {"session caches", {{"ingress", kA}, {"egress", kD}, {"tunnel", tunnel}}},
+                {"caches", {{"neighbour", ParseAddress("10.0.2.2")}, {"local", toC}}},
                 {"bfd"},
                 {"bfd counts"},
-                {"bfd sessions", {{1, ParseAddress("10.0.2.2")}}},
+                {"bfd sessions", {{"neighbour", ParseAddress("10.0.2.2")}}},
             });
     TakeLspCounts(b);
     TakeLspCounts(plr.lab["C"]);
@@ -215,10 +220,10 @@ TEST_F(Answers, OfAProtectedLsp)
     TakeLspCounts(plr.lab["C"]);
     for (const char *router : {"B", "C"}) // the two ends of the repair
         Take(plr.lab[router], {
-                                  {"protection", {{19, 1}}},
-                                  {"lsp details", {{4, kD}}},
-                                  {"lsp", {{1, kA}, {2, kD}, {3, tunnel}}},
-                                  {"repair", {{1, kA}, {2, tunnel}, {3, 1}, {4, kD}}},
+                                  {"protection", {{"status", 1}}},
+                                  {"lsp details", {{"egress", kD}}},
+                                  {"lsp", {{"ingress", kA}, {"egress", kD}, {"tunnel", tunnel}}},
+                                  {"repair", {{"ingress", kA}, {"tunnel", tunnel}, {"lsp", 1}, {"egress", kD}}},
                                   {"repairs"},
                                   {"counts"},
                                   {"events"},
@@ -237,27 +242,29 @@ TEST_F(Answers, OfATree)
     lab["A"].tem.Create({.to = "C", .tunnel = 9, .route = std::vector<RouteHop>{}}); // by the route manager
     lab.RunFor(5s);
     const uint32_t id = tree.destination;
-    Take(lab["B"], {
-                       {"loopbacks"},
-                       {"subscriptions"},
-                       {"subscription hops", {{3, kC}, {4, 32}}},
-                       {"subscription waiters", {{3, kC}, {4, 32}}},
-                       {"lsps", {{9, 1}}},
-                       {"tunnels", {{9, 1}}},
-                       {"leaves", {{28, 1}}},
-                       {"leaf", {{1, kA}, {3, tree.tunnel}, {4, tree.id}, {6, kC}}},
-                       {"trees"},
-                       {"tree sessions"},
-                       {"tree lsps", {{1, kA}, {2, tree.tunnel}, {3, id}}},
-                       {"tree branches", {{1, kA}, {2, tree.tunnel}, {3, 1}, {8, tree.id}}},
-                       {"tree branches", {{1, kA}, {2, tree.tunnel}, {3, 2}, {8, tree.id}}},
-                       {"tree sub-groups", {{1, kA}, {2, tree.tunnel}, {3, 1}, {7, tree.id}}},
-                       {"tree statistics"},
-                       {"tree caches"},
-                       {"tree caches", {{35, ParseAddress("10.0.1.1")}, {36, ParseAddress("10.0.1.2")}, {32, 3}}},
-                       {"tree senders", {{2, kA}, {7, tree.tunnel}, {6, 2}}},
-                       {"lsp details", {{44, 1}}},
-                   });
+    Take(lab["B"],
+         {
+             {"loopbacks"},
+             {"subscriptions"},
+             {"subscription hops", {{"destination", kC}, {"maskLength", 32}}},
+             {"subscription waiters", {{"destination", kC}, {"maskLength", 32}}},
+             {"lsps", {{"isTree", 1}}},
+             {"tunnels", {{"isTree", 1}}},
+             {"leaves", {{"isTree", 1}}},
+             {"leaf", {{"ingress", kA}, {"tunnel", tree.tunnel}, {"lsp", tree.id}, {"leaf", kC}}},
+             {"trees"},
+             {"tree sessions"},
+             {"tree lsps", {{"ingress", kA}, {"tunnel", tree.tunnel}, {"tree", id}}},
+             {"tree branches", {{"ingress", kA}, {"tunnel", tree.tunnel}, {"direction", 1}, {"lsp", tree.id}}},
+             {"tree branches", {{"ingress", kA}, {"tunnel", tree.tunnel}, {"direction", 2}, {"lsp", tree.id}}},
+             {"tree sub-groups", {{"ingress", kA}, {"tunnel", tree.tunnel}, {"direction", 1}, {"lsp", tree.id}}},
+             {"tree statistics"},
+             {"tree caches"},
+             {"tree caches",
+              {{"neighbour", ParseAddress("10.0.1.1")}, {"local", ParseAddress("10.0.1.2")}, {"type", 3}}},
+             {"tree senders", {{"ingress", kA}, {"tunnel", tree.tunnel}, {"type", 2}}},
+             {"lsp details", {{"isUp", 1}}},
+         });
     TakeLspCounts(lab["B"]);
 }
 
@@ -265,9 +272,10 @@ TEST_F(Answers, OfAnLspWithDetours)
 {
     DetourLab lab;
     lab.BringUp();
-    const std::vector<ConfigCondition> one = {{1, kA}, {2, lab.lsp.tunnel}, {3, 1}, {4, kD}};
+    const std::vector<OperatorCondition> one = {
+        {"ingress", kA}, {"tunnel", lab.lsp.tunnel}, {"lsp", 1}, {"egress", kD}};
     Take(lab["B"], {
-                       {"lsp hops", {{1, kA}, {2, kD}, {3, lab.lsp.tunnel}, {4, 1}}},
+                       {"lsp hops", {{"ingress", kA}, {"egress", kD}, {"tunnel", lab.lsp.tunnel}, {"lsp", 1}}},
                        {"lsp hop eros", one},
                        {"lsp hop rros", one},
                        {"lsp hop plrs", one},
@@ -275,7 +283,7 @@ TEST_F(Answers, OfAnLspWithDetours)
                        {"paths"},
                        {"ways"},
                    });
-    Take(lab["E"], {{"lsp hops", {{1, kA}, {2, kD}, {3, lab.lsp.tunnel}, {4, 1}}}, {"ways"}});
+    Take(lab["E"], {{"lsp hops", {{"ingress", kA}, {"egress", kD}, {"tunnel", lab.lsp.tunnel}, {"lsp", 1}}}, {"ways"}});
     Inspect(lab["B"], {7, kA, kD, lab.lsp.tunnel, 1});
     TakeLspCounts(lab["A"]);
     TakeLspCounts(lab["B"]);
@@ -292,11 +300,11 @@ TEST_F(Answers, OfAGmplsLsp)
     lab.RunFor(2s);
     Take(lab["B"], {
                        {"sessions"},
-                       {"lsps", {{8, 1}}},
-                       {"ways", {{22, 1}}},
-                       {"lsp details", {{111, 1}, {4, kC}}},
-                       {"lsp", {{1, kA}, {2, kC}, {3, 1}, {63, 1}}},
-                       {"paths", {{11, 1}}},
+                       {"lsps", {{"isGmpls", 1}}},
+                       {"ways", {{"isGmpls", 1}}},
+                       {"lsp details", {{"isGmpls", 1}, {"egress", kC}}},
+                       {"lsp", {{"ingress", kA}, {"egress", kC}, {"tunnel", 1}, {"isGmpls", 1}}},
+                       {"paths", {{"isGmpls", 1}}},
                    });
 }
 
@@ -317,11 +325,11 @@ TEST_F(Answers, OfFailures)
     lab.RunFor(200s);
     Take(c, {
                 {"last errors"},
-                {"last errors", {{6, lsps[1].tunnel}}},
-                {"errors and tears", {{4, 0}, {6, 0}}},
-                {"errors and tears", {{4, 0}, {6, 1}}},
+                {"last errors", {{"tunnel", lsps[1].tunnel}}},
+                {"errors and tears", {{"isTree", 0}, {"isOwn", 0}}},
+                {"errors and tears", {{"isTree", 0}, {"isOwn", 1}}},
             });
-    Take(lab["B"], {{"errors and tears", {{4, 0}, {6, 0}}}});
+    Take(lab["B"], {{"errors and tears", {{"isTree", 0}, {"isOwn", 0}}}});
     TakeLog(lab, "A");
     TakeLog(lab, "C");
     text += "### A: causes\n" + lab["A"].tem.TakeCauses();
@@ -376,7 +384,7 @@ const CountedMessages kCounted[] = {
 
 uint32_t Shown(LabRouter &router, const std::vector<std::string_view> &fields, uint32_t ifIndex)
 {
-    std::istringstream table(AskFor(router, "statistics", fields, {{3, ifIndex}}));
+    std::istringstream table(AskFor(router, "statistics", fields, {{"interface", ifIndex}}));
     std::string names;
     std::getline(table, names);
     uint32_t sum = 0;

@@ -30,8 +30,8 @@ using namespace std::chrono_literals;
 
 namespace
 {
-const std::vector<ConfigCondition> kOwn = {{4, 0}, {6, 1}};
-const std::vector<ConfigCondition> kRelayed = {{4, 0}, {6, 0}};
+const std::vector<OperatorCondition> kOwn = {{"isTree", 0}, {"isOwn", 1}};
+const std::vector<OperatorCondition> kRelayed = {{"isTree", 0}, {"isOwn", 0}};
 
 uint32_t Act(LabRouter &router, uint32_t classId, const Bytes &record)
 {
@@ -119,20 +119,25 @@ TEST(OperatorDisplay, SaysTheSameInBatchesOfAnySize)
     RSVP_CreateAndStoreOrluHealthErrInfo(&slow, RSVP_HEALTHERR_SLOW_ROUTE_QUERY, local);
     const DisplayCase kRows[] = {
         {"last errors"},
-        {"last errors", {{1, 3}, {6, 2}}},
+        {"last errors", {{"interface", 3}, {"tunnel", 2}}},
         {"errors and tears", kOwn},
-        {"errors and tears", {{4, 0}, {6, 1}, {1, ParseAddress("1.1.1.1")}, {2, 3}, {3, ParseAddress("4.4.4.4")}}},
-        {"health errors", {{1, 33}}},
-        {"components", {{1, 1}}},
+        {"errors and tears",
+         {{"isTree", 0},
+          {"isOwn", 1},
+          {"ingress", ParseAddress("1.1.1.1")},
+          {"tunnel", 3},
+          {"egress", ParseAddress("4.4.4.4")}}},
+        {"health errors", {{"information", 33}}},
+        {"components", {{"component", 1}}},
         {"refused packets"},
-        {"verifications", {{1, 1}}},
+        {"verifications", {{"component", 1}}},
         {"debug switch"},
         {"debug lsps"},
         {"debug neighbours"},
     };
     ExpectSameInAnyBatch(lab["C"], kRows);
-    EXPECT_NE(Ask(lab["C"], "black box", {{1, 2}}).find("verification"), std::string::npos);
-    EXPECT_NE(Ask(lab["C"], "health errors", {{1, 33}}).find("(UpperLimitValue=7, SuppressedNum=1)"),
+    EXPECT_NE(Ask(lab["C"], "black box", {{"kind", 2}}).find("verification"), std::string::npos);
+    EXPECT_NE(Ask(lab["C"], "health errors", {{"information", 33}}).find("(UpperLimitValue=7, SuppressedNum=1)"),
               std::string::npos);
     EXPECT_EQ(Ask(lab["C"], "health errors"), "nothing\n");
     EXPECT_EQ(Ask(lab["C"], "errors and tears"), "nothing\n") << "of trees or not has to be said";
@@ -188,7 +193,7 @@ TEST(OperatorDisplay, ShowsThePeersOfBothCopiesAndLogsThemEachHour)
     constexpr uint32_t kPeerLog = 0x09731003;
     Lab lab("A-B", {.hasStandby = true});
     lab.RunFor(60s);
-    const std::string said = AskFor(lab["B"], "components", {"peer", "state"}, {{1, 1}});
+    const std::string said = AskFor(lab["B"], "components", {"peer", "state"}, {{"component", 1}});
     for (const char *peer : {"Slave", "Tunnel Manager", "LSP Manager", "CSPF", "RM", "Interface Agent", "GFD"}) {
         const size_t at = said.find(std::string("\n") + peer + " ");
         ASSERT_NE(at, std::string::npos) << peer << " is missing in\n" << said;
@@ -198,8 +203,9 @@ TEST(OperatorDisplay, ShowsThePeersOfBothCopiesAndLogsThemEachHour)
     Configure(lab["B"], VerifyPeriodConfig{.seconds = 600});
     lab.world.log.Clear();
     lab.RunFor(61min);
-    EXPECT_NE(AskFor(lab["B"], "verifications", {"peer", "lspsVerified"}, {{1, 1}}).find("\nTunnel Manager  0\n"),
-              std::string::npos);
+    EXPECT_NE(
+        AskFor(lab["B"], "verifications", {"peer", "lspsVerified"}, {{"component", 1}}).find("\nTunnel Manager  0\n"),
+        std::string::npos);
     size_t lines = 0;
     for (const LogRecord &record : lab.world.log.Records())
         if (record.id == kPeerLog && record.router == "B") {
@@ -632,7 +638,7 @@ TEST(OperatorDisplay, NothingTellsAKeyADigestOrACookie)
         answers.Add(Inspect(lab["B"], {7, a, c, lsp.tunnel, lsp.id}));
         for (const OperatorDisplay &display : kDiagnosisDisplays)
             for (const std::vector<ConfigCondition> &conditions :
-                 {std::vector<ConfigCondition>{}, {{1, 1}}, {{1, 2}}, {{1, 33}}, kOwn, kRelayed})
+                 {std::vector<ConfigCondition>{}, {{1, 1}}, {{1, 2}}, {{1, 33}}, {{4, 0}, {6, 0}}, {{4, 0}, {6, 1}}})
                 answers.Add(lab["B"], display.classId, conditions);
         for (const LogRecord &record : lab.world.log.Records())
             answers.Add(record.text);

@@ -54,7 +54,8 @@ std::string LastErrors(Lab &lab, const char *router)
 // The errors and tears that the router has generated, or relayed.
 std::string Messages(Lab &lab, const char *router, bool isOwn)
 {
-    return AskFor(lab[router], "errors and tears", {"message", "errorCode", "errorValue"}, {{4, 0}, {6, isOwn}});
+    return AskFor(lab[router], "errors and tears", {"message", "errorCode", "errorValue"},
+                  {{"isTree", 0}, {"isOwn", isOwn}});
 }
 
 // From A to B, whatever the objects are, and without an RSVP checksum.

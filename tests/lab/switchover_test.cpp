@@ -269,7 +269,7 @@ struct SwitchoverLater : testing::Test {
     }
     std::string AskForNeighbour(const char *address, const std::vector<std::string_view> &fields)
     {
-        return AskFor((*lab)["B"], "neighbours", fields, {{1, ParseAddress(address)}});
+        return AskFor((*lab)["B"], "neighbours", fields, {{"address", ParseAddress(address)}});
     }
     std::unique_ptr<Lab> lab;
     std::unique_ptr<RestartingNeighbour> neighbour;

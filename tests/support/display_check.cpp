@@ -13,6 +13,7 @@ void ExpectSameInAnyBatch(LabRouter &router, std::span<const DisplayCase> rows)
         const std::string whole = Ask(router, row.display, row.conditions, 1000);
         EXPECT_NE(whole, "nothing\n");
         EXPECT_NE(whole, "no complete answer\n");
+        EXPECT_FALSE(whole.starts_with("there is no ")) << whole;
         EXPECT_EQ(whole.find("unreadable"), std::string::npos) << whole;
         for (const uint32_t elements : {1u, 2u, usual})
             for (const uint32_t batch : {0u, 1u, 2u, 7u, UINT32_MAX}) {

@@ -11,7 +11,7 @@
 
 struct DisplayCase {
     std::string_view display;
-    std::vector<ConfigCondition> conditions = {};
+    std::vector<OperatorCondition> conditions = {};
 };
 
 // Each shows something, and the same in batches of 0, 1, 2, 7 and all records, with a limit of one and of thousands of
