@@ -116,7 +116,7 @@ class Answers : public testing::Test
         std::ostringstream expected;
         expected << std::ifstream(file).rdbuf();
         EXPECT_TRUE(text == expected.str())
-            << "in " << file << ", or only the order of its lines:\n"
+            << file << " differs; where no line follows, only in their order:\n"
             << LinesWithout(text, expected.str(), "- ") << LinesWithout(expected.str(), text, "+ ");
     }
 
