@@ -2,6 +2,9 @@
 // new or changed one goes to the core; a refresh restarts the lifetime and ends here (RFC 2205 3.7).
 #include "core/intake/rsvp_cor_cache_resvmsg.h"
 
+#include <cstddef>
+#include <cstring>
+
 #include "basic/codec/rsvp_bas_decode_resvpart.h"
 #include "basic/codec/rsvp_bas_decode_walk.h"
 #include "basic/maintain/rsvp_bas_maintain.h"
@@ -33,8 +36,9 @@ static constexpr RSVP_SOURCE_S kSource{1190, "rsvp_cor_cache_resvmsg"};
 #define LSP_FMT "lsp(" RSVP_CACHE_FMT ", " RSVP_SUBGROUP_FMT ")"
 
 RSVP_RECEIVED_RESV_S::RSVP_RECEIVED_RESV_S(const RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *instance)
-    : info{}, ctx(RSVP_NmDecodeCtxOf(pkt)), local(instance)
+    : ctx(RSVP_NmDecodeCtxOf(pkt)), local(instance)
 {
+    std::memset(&info, 0, offsetof(RSVP_RESV_DECODE_INFO_S, pool)); // the entries are cleared as they are taken
     info.leadingOffset = static_cast<uint16_t>(pkt->usIpHdrLen + RSVP_COMMON_HEAD);
     info.nextFree = info.pool;
 }
