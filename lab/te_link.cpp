@@ -43,6 +43,14 @@ Interface *TeLinkBetween(const Node &from, const Node &to)
     return nullptr;
 }
 
+Interface *TeLinkBeside(const Interface &linkEnd)
+{
+    for (const auto &interface : linkEnd.node->interfaces)
+        if (interface->teLink && interface->teLink->linkId == IdentifierOf(linkEnd))
+            return interface.get();
+    return nullptr;
+}
+
 Interface &TeLinkOf(Lab &lab, std::string_view from, std::string_view to)
 {
     if (Interface *end = TeLinkBetween(lab[from].sim.node, lab[to].sim.node))

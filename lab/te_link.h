@@ -18,4 +18,5 @@ enum class ControlChannel { OnTheLink, Routed };
 void AddTeLinks(Lab &lab, ControlChannel control = ControlChannel::OnTheLink);
 Interface &TeLinkOf(Lab &lab, std::string_view from, std::string_view to); // one that is not there ends the program
 Interface *TeLinkBetween(const Node &from, const Node &to);                // null: none
+Interface *TeLinkBeside(const Interface &linkEnd);                         // at this end of the link; null: none
 const Interface *FarEnd(Lab &lab, const Interface &near);                  // null: it is no TE link, or leads nowhere

@@ -20,7 +20,7 @@ std::vector<RouteHop> TunnelManager::TeLinkRoute(const LspSpec &spec, uint32_t d
 {
     std::vector<RouteHop> hops;
     for (const Hop &hop : WayTo(destination, spec.via)) {
-        const Interface *end = TeLinkBetween(*hop.out->node, *hop.in->node);
+        const Interface *end = TeLinkBeside(*hop.out);
         if (!end)
             return {};
         hops.push_back({end->teLink->linkId});

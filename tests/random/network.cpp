@@ -13,6 +13,7 @@
 using namespace std::chrono_literals;
 
 static constexpr const char *kMap = "A-B-C-D-E-F-A G-A G-B G-D G-E B-F S-B";
+static constexpr const char *kMapWithParallelLinks = "A-B-C-D-E-F-A G-A G-B G-D G-E B-F B-C D-G S-B";
 
 // clang-format off
 const RandomNetwork::Choice RandomNetwork::kKinds[] = {
@@ -37,6 +38,7 @@ const RandomNetwork::Choice RandomNetwork::kEvents[] = {
     {"duplicate",  3, &RandomNetwork::Duplicate},
     {"flap",       5, &RandomNetwork::Flap},
     {"cut",        2, &RandomNetwork::CutForLong},
+    {"cut-off",    1, &RandomNetwork::CutOff},
     {"te-link",    1, &RandomNetwork::FlapTeLink},
     {"silence",    2, &RandomNetwork::Silence},
     {"bfd",        1, &RandomNetwork::FailBfd},
@@ -44,6 +46,7 @@ const RandomNetwork::Choice RandomNetwork::kEvents[] = {
     {"ifm",        1, &RandomNetwork::RestartInterfaceManager},
     {"slow",       2, &RandomNetwork::SlowPeer},
     {"reboot",     1, &RandomNetwork::RestartRouter},
+    {"passes",     1, &RandomNetwork::MoveInterface},
     {"verify",     1, &RandomNetwork::Verify},
     {"takeover",   2, &RandomNetwork::TakeOver},
     {"standby",    1, &RandomNetwork::RestartStandby},
@@ -57,7 +60,7 @@ static std::vector<std::string> Instances(const RandomSetup &setup)
 {
     std::mt19937_64 random(setup.seed * 7);
     std::vector<std::string> instances;
-    if (random() % 3 != 0 || setup.without.find("split") != std::string::npos)
+    if (random() % 3 != 0 || !setup.Allows("split"))
         return instances;
     for (char router = 'A'; router <= 'G'; router++) {
         std::string links = std::string(1, router) + ":";
@@ -69,19 +72,26 @@ static std::vector<std::string> Instances(const RandomSetup &setup)
     return instances;
 }
 
+// Of one seed in four, two pairs of routers have two links.
+static const char *Map(const RandomSetup &setup)
+{
+    std::mt19937_64 random(setup.seed * 5);
+    return random() % 4 == 0 && setup.Allows("parallel") ? kMapWithParallelLinks : kMap;
+}
+
 // Without, the same things happen: so one sees whether a fault has to do with the second copy.
 static bool HasStandby(const RandomSetup &setup)
 {
-    return setup.without.find("copies") == std::string::npos;
+    return setup.Allows("copies");
 }
 
 RandomNetwork::RandomNetwork(const RandomSetup &wanted)
     : Chance(wanted.seed), setup(wanted), fates(~wanted.seed), instances(Instances(wanted)), story(lab, wanted.story),
-      lab(kMap, {.hasStandby = HasStandby(wanted),
-                 .instances = instances,
-                 .isAtWork = false,
-                 .isRecorded = false,
-                 .seed = wanted.seed})
+      lab(Map(wanted), {.hasStandby = HasStandby(wanted),
+                        .instances = instances,
+                        .isAtWork = false,
+                        .isRecorded = false,
+                        .seed = wanted.seed})
 {
     for (const std::string &further : instances)
         Tell("another instance " + further);
@@ -117,7 +127,7 @@ std::vector<const RandomNetwork::Choice *> RandomNetwork::Allowed(std::span<cons
 {
     std::vector<const Choice *> allowed;
     for (const Choice &choice : choices)
-        if (!OneIn(3) && setup.without.find(choice.name) == std::string::npos)
+        if (!OneIn(3) && setup.Allows(choice.name))
             allowed.insert(allowed.end(), choice.weight, &choice);
     if (allowed.empty())
         allowed.push_back(&choices.front());
@@ -142,7 +152,8 @@ std::vector<RandomNetwork::Way> RandomNetwork::WaysFrom(LabRouter &root, const s
         std::vector<Way> longer;
         for (const Way &way : ways) {
             for (const auto &out : way.back()->sim.node.interfaces) {
-                Interface *in = out->link && out->IsUp() ? out->link->Receiver(*out, 0) : nullptr;
+                Interface *in =
+                    out->IsUp() && out->link && out->link->IsRouted() ? out->link->Receiver(*out, 0) : nullptr;
                 const auto endsThere = [in](const Way &each) { return &each.back()->sim.node == in->node; };
                 if (in && in->IsUp() && std::ranges::none_of(ways, endsThere) && (!mayUse || mayUse({out.get(), in})))
                     longer.emplace_back(way).push_back(&lab[in->node->name]);
@@ -180,7 +191,7 @@ std::string RandomNetwork::NameOf(const Link &link)
 
 bool RandomNetwork::Has(const char *setting, size_t oneIn)
 {
-    return OneIn(oneIn) && setup.without.find(setting) == std::string::npos;
+    return OneIn(oneIn) && setup.Allows(setting);
 }
 
 GlobalConfig RandomNetwork::AnyConfig()
@@ -345,7 +356,7 @@ PacketFate RandomNetwork::Fate(Link &link, const PacketEvent &packet)
     const Weather &now = weather[&link];
     const auto meets = [this](uint32_t percent) { return percent != 0 && fates() % 100 < percent; };
     const auto anyDelay = [this] { return Loop::Time(fates() % (fates() % 4 == 0 ? 3'000'000 : 20'000)); };
-    if (now.isSilent || meets(now.lost))
+    if (meets(now.lost))
         return kDrop;
     if (meets(now.doubled) && !packet.isTunnelled)
         lab.world.loop.After(anyDelay(),
@@ -357,7 +368,8 @@ PacketFate RandomNetwork::Fate(Link &link, const PacketEvent &packet)
 void RandomNetwork::Resend(const Interface &from, const Interface &to, Bytes bytes)
 {
     isAsItIs = true;
-    lab.Inject(from.node->name, to.node->name, std::move(bytes));
+    from.link->Send(*from.node->Find(from.index), *to.node->Find(to.index),
+                    std::make_shared<Packet>(Packet{std::move(bytes)}));
     isAsItIs = false;
 }
 
@@ -370,10 +382,15 @@ void RandomNetwork::Until(Loop::Time time, std::function<void()> mend)
     });
 }
 
-void RandomNetwork::Calm()
+void RandomNetwork::Mend()
 {
     for (const auto &[number, mend] : std::exchange(mends, {}))
         mend();
+}
+
+void RandomNetwork::Calm()
+{
+    Mend();
     weather.clear();
     isCalm = true;
     Tell("quiet" + (cut ? " but for the link " + NameOf(*cut) : ""));
@@ -424,8 +441,8 @@ bool RandomNetwork::IsRoutedOver(const Link &link, const Lsp &lsp) const
 {
     const auto route = routes.find(lsp);
     return route != routes.end() && std::ranges::any_of(link.Ends(), [&](const Interface *end) {
-               const Interface *te = TeLinkBetween(*end->node, *link.Receiver(*end, 0)->node);
-               return route->second.contains(end->addresses.front().ip) || route->second.contains(te->teLink->linkId);
+               return route->second.contains(end->addresses.front().ip) ||
+                      route->second.contains(TeLinkBeside(*end)->teLink->linkId);
            });
 }
 

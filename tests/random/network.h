@@ -2,9 +2,9 @@
 // lost, links flap, peers restart, configurations change and LSPs come and go, take turns with quiet ones, after which
 // all must be well (verdict.h). Then one thing alone happens, which may cost nobody but those whom it hits.
 //
-// The routers A to F form a ring with a chord from B to F; G is linked to A, B, D and E. In some seeds neighbours on
-// some links are of other makes (other_make.h), and in some every link has a key, but for that of a stranger who
-// attacks B.
+// The routers A to F form a ring with a chord from B to F; G is linked to A, B, D and E, and in some seeds two pairs of
+// routers have a second link. In some, neighbours on some links are of other makes (other_make.h), and in some every
+// link has a key, but for that of a stranger who attacks B.
 #pragma once
 #include <cstdio>
 #include <set>
@@ -26,6 +26,8 @@ struct RandomSetup {
     std::string without;        // names of settings, kinds of tunnels and events that are left out; "copies": standbys
     Loop::Time debugAt{};       // from then on, the story has a second of every instance's debug output
     std::FILE *story = nullptr; // gets every event, packet and report with its time; not owned
+
+    bool Allows(const char *name) const { return without.find(name) == std::string::npos; }
 };
 
 class RandomNetwork : Chance
@@ -79,6 +81,7 @@ class RandomNetwork : Chance
     bool PassesBackup(const uint8_t *message);
     PacketFate Fate(Link &link, const PacketEvent &packet);
     void Resend(const Interface &from, const Interface &to, Bytes bytes); // as it is
+    void Mend();
     void Calm();
     void Raise(Link &link);
     void EndOutage();
@@ -92,6 +95,8 @@ class RandomNetwork : Chance
 
     // Kinds of tunnels
     LspSpec AnySpec();
+    std::vector<Hop> HopsAlong(const Way &way);
+    LeafSpec LeafAt(const Way &way);
     void AddAlongAnyWay(LspSpec spec);
     void AddPlain() { AddAlongAnyWay(AnySpec()); }
     void AddLoose();
@@ -114,6 +119,7 @@ class RandomNetwork : Chance
     void Duplicate();
     void Flap();
     void CutForLong();
+    void CutOff();
     void FlapTeLink();
     void Silence();
     void FailBfd();
@@ -121,6 +127,7 @@ class RandomNetwork : Chance
     void RestartInterfaceManager();
     void SlowPeer();
     void RestartRouter();
+    void MoveInterface();
     void Verify();
     void TakeOver();
     void ChangeMaster(LabRouter &router, uint32_t pid);
@@ -144,9 +151,8 @@ class RandomNetwork : Chance
         uint32_t lost;
         uint32_t late;
         uint32_t doubled;
-        bool isSilent;
     };
-    void Until(Loop::Time time, std::function<void()> mend); // or until the rough spell ends
+    void Until(Loop::Time time, std::function<void()> mend); // or until Mend
 
     const RandomSetup setup;
     std::mt19937_64 fates; // of packets, so that the events do not depend on their number

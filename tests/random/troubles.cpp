@@ -2,6 +2,7 @@
 #include "lab/te_link.h"
 #include "tests/random/network.h"
 #include "tests/random/peers.h"
+#include "tests/support/instances.h"
 #include "tests/support/takeover.h"
 
 using namespace std::chrono_literals;
@@ -75,29 +76,52 @@ void RandomNetwork::CutForLong()
     cut->Down();
 }
 
+// A router loses all its links at once.
+void RandomNetwork::CutOff()
+{
+    const LabRouter &router = AnyRouter();
+    const Link *strangers = lab.world.network.Links().back().get();
+    Tell(router.Name() + " is cut off");
+    std::vector<Link *> links;
+    for (const auto &end : router.sim.node.interfaces)
+        if (end->link && end->link != strangers)
+            links.push_back(end->link);
+    for (Link *link : links)
+        link->Down();
+    Until(AnyTime(100s), [this, links] {
+        for (Link *link : links)
+            Raise(*link);
+    });
+}
+
 void RandomNetwork::FlapTeLink()
 {
     const Link &link = AnyLink();
     const auto set = [this, &link](bool isUp) {
         Tell("TE link " + NameOf(link) + (isUp ? " up" : " down"));
         for (const Interface *end : link.Ends())
-            TeLinkBetween(*end->node, *link.Receiver(*end, 0)->node)->teLink->state = isUp;
+            TeLinkBeside(*end)->teLink->state = isUp;
         lab.world.network.Changed();
     };
     set(false);
     Until(AnyTime(300s), [set] { set(true); });
 }
 
-// The link stays up and carries nothing: only Hello and the lifetimes tell.
+// The link stays up and carries nothing: only BFD, Hello and the lifetimes tell.
 void RandomNetwork::Silence()
 {
-    const Link &link = AnyLink();
-    Tell("link " + NameOf(link) + " silent");
-    weather[&link].isSilent = true;
-    Until(Below(300) * 1s, [this, &link] {
-        Tell("link " + NameOf(link) + " no longer silent");
-        weather[&link].isSilent = false;
-    });
+    Link &link = AnyLink();
+    const auto set = [this, &link](bool isSilent) {
+        Tell("link " + NameOf(link) + (isSilent ? " silent" : " no longer silent"));
+        link.Loss(isSilent).Route(!isSilent);
+        for (const Interface *end : link.Ends()) {
+            Bfd &bfd = lab[end->node->name].bfd;
+            const uint32_t neighbour = link.Receiver(*end, 0)->addresses.front().ip;
+            isSilent ? bfd.Fail(neighbour) : bfd.Mend(neighbour);
+        }
+    };
+    set(true);
+    Until(Below(300) * 1s, [set] { set(false); });
 }
 
 void RandomNetwork::FailBfd()
@@ -178,6 +202,19 @@ void RandomNetwork::RestartRouter()
         troubled.erase(&router);
         router.sim.supervisor.Start(instance.first, instance.standby);
     });
+}
+
+// Another instance of the router gets an interface.
+void RandomNetwork::MoveInterface()
+{
+    LabRouter &router = AnyRouter();
+    const auto &end = AnyOf(router.sim.node.interfaces);
+    const size_t owner = AnyInstance(router);
+    if (!end->link || router.instances.size() == 1)
+        return;
+    Tell(router.Name() + "'s interface " + std::to_string(end->index) + " passes to instance " +
+         std::to_string(router.instances[owner].Pid()));
+    PassInterface(router, end->index, owner);
 }
 
 void RandomNetwork::Verify()

@@ -16,6 +16,23 @@ LspSpec RandomNetwork::AnySpec()
     return spec;
 }
 
+// Over any of parallel links, but over one that is up if there is one.
+std::vector<Hop> RandomNetwork::HopsAlong(const Way &way)
+{
+    std::vector<Hop> hops;
+    for (size_t at = 1; at < way.size(); at++) {
+        std::vector<Hop> links;
+        for (const auto &out : way[at - 1]->sim.node.interfaces)
+            if (Interface *in = out->link ? out->link->Receiver(*out, 0) : nullptr;
+                in && in->node == &way[at]->sim.node)
+                links.push_back({out.get(), in});
+        if (std::ranges::any_of(links, [](const Hop &hop) { return hop.out->IsUp(); }))
+            std::erase_if(links, [](const Hop &hop) { return !hop.out->IsUp(); });
+        hops.push_back(AnyOf(links));
+    }
+    return hops;
+}
+
 void RandomNetwork::AddAlongAnyWay(LspSpec spec)
 {
     LabRouter &ingress = AnyRouter();
@@ -25,6 +42,11 @@ void RandomNetwork::AddAlongAnyWay(LspSpec spec)
     const Way &way = AnyOf(ways);
     spec.to = way.back()->Name();
     spec.via = Via(way);
+    if (!spec.gmpls) {
+        spec.route.emplace();
+        for (const Hop &hop : HopsAlong(way))
+            spec.route->push_back({hop.in->addresses.front().ip});
+    }
     tunnels.push_back({&ingress, ingress.tem.Create(spec), !spec.gmpls});
     Tell("create tunnel " + std::to_string(spec.tunnel) + " " + Names(way) + " flags " + std::to_string(spec.flags) +
          (spec.gmpls ? " gmpls" : ""));
@@ -69,14 +91,11 @@ void RandomNetwork::AddGmpls()
     AddAlongAnyWay({.tunnel = ++lastTunnel, .kbits = 8000, .gmpls = GmplsSpec{}});
 }
 
-static LeafSpec LeafAt(std::span<LabRouter *const> way)
+LeafSpec RandomNetwork::LeafAt(const Way &way)
 {
     LeafSpec leaf{.to = way.back()->Name(), .route = std::vector<RouteHop>{}};
-    for (size_t at = 1; at < way.size(); at++)
-        for (const auto &out : way[at - 1]->sim.node.interfaces)
-            if (const Interface *in = out->link ? out->link->Receiver(*out, 0) : nullptr;
-                in && in->node == &way[at]->sim.node)
-                leaf.route->insert(leaf.route->end(), {{out->addresses.front().ip}, {in->addresses.front().ip}});
+    for (const Hop &hop : HopsAlong(way))
+        leaf.route->insert(leaf.route->end(), {{hop.out->addresses.front().ip}, {hop.in->addresses.front().ip}});
     return leaf;
 }
 
@@ -153,6 +172,14 @@ void RandomNetwork::ChangeTree()
         tem.Graft(tree.first, {LeafAt(way)});
 }
 
+// The hops of a bypass that ends at the next router, but does not go there at once, or that never passes it.
+static std::function<bool(const Hop &)> Around(const Node &plr, const Node &next, uint32_t mergePoint)
+{
+    return [&plr, &next, mergePoint](const Hop &hop) {
+        return hop.in->node != &next || (next.routerId == mergePoint && hop.out->node != &plr);
+    };
+}
+
 // Around a link to the next hop, or around that router to one of its neighbours.
 void RandomNetwork::AddBypass()
 {
@@ -162,9 +189,7 @@ void RandomNetwork::AddBypass()
     const Interface &onward = *AnyOf(next.interfaces);
     const Node &merge = onward.link && OneIn(2) ? *onward.link->Receiver(onward, 0)->node : next;
     LabRouter &plr = lab[out->node->name];
-    const std::optional<Way> way = AnyWay(plr, merge.routerId, [&](const Hop &hop) {
-        return hop.out->link != &link && (&merge == &next || hop.in->node != &next);
-    });
+    const std::optional<Way> way = AnyWay(plr, merge.routerId, Around(plr.sim.node, next, merge.routerId));
     if (!way)
         return;
     plr.tem.bypasses.Create({.to = merge.name, .via = Via(*way), .protects = next.name, .tunnel = ++lastTunnel});
@@ -185,9 +210,8 @@ void RandomNetwork::ChangeBypass()
     }
     const Interface &guarded = *plr.sim.node.Find(bypass.protectedIfs.front());
     const Node *next = guarded.link->Receiver(guarded, 0)->node;
-    const std::optional<Way> way = AnyWay(plr, bypass.lsp.destination, [&](const Hop &hop) {
-        return hop.out != &guarded && (hop.in->node != next || next->routerId == bypass.lsp.destination);
-    });
+    const std::optional<Way> way =
+        AnyWay(plr, bypass.lsp.destination, Around(plr.sim.node, *next, bypass.lsp.destination));
     if (!way || bypass.carrying != bypass.lsp)
         return;
     Tell("move tunnel " + std::to_string(tunnel) + " to " + Names(*way) + " as bypass");
