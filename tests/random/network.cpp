@@ -53,6 +53,9 @@ const RandomNetwork::Choice RandomNetwork::kEvents[] = {
     {"config",     3, &RandomNetwork::ChangeRecord},
     {"interface",  2, &RandomNetwork::ChangeInterface},
 };
+const RandomNetwork::Choice RandomNetwork::kStrikes[] = {
+    {"flap",    1, &RandomNetwork::Flap},
+};
 // clang-format on
 
 // Of one seed in three, half the routers have two instances.
@@ -87,16 +90,17 @@ static bool HasStandby(const RandomSetup &setup)
 
 RandomNetwork::RandomNetwork(const RandomSetup &wanted)
     : Chance(wanted.seed), setup(wanted), fates(~wanted.seed), instances(Instances(wanted)), story(lab, wanted.story),
-      lab(Map(wanted), {.hasStandby = HasStandby(wanted),
-                        .instances = instances,
-                        .isAtWork = false,
-                        .isRecorded = false,
-                        .seed = wanted.seed})
+      watch(lab, story), lab(Map(wanted), {.hasStandby = HasStandby(wanted),
+                                           .instances = instances,
+                                           .isAtWork = false,
+                                           .isRecorded = false,
+                                           .seed = wanted.seed})
 {
     for (const std::string &further : instances)
         Tell("another instance " + further);
     kinds = Allowed(kKinds);
     events = Allowed(kEvents);
+    strikes = Allowed(kStrikes);
     Listen();
     Configure();
 }
@@ -317,6 +321,7 @@ void RandomNetwork::Listen()
     for (const auto &router : lab.Routers())
         router->tem.OnSend([this](const Bytes &message) { NoteRoutes(message); });
     story.Listen();
+    watch.Listen();
     story.DebugAt(setup.debugAt);
     if (Has("backup loss", 3))
         lab.world.loop.Tap([this](const uint8_t *message) { return PassesBackup(message); });

@@ -16,6 +16,7 @@
 #include "lab/lab.h"
 #include "tests/random/chance.h"
 #include "tests/random/story.h"
+#include "tests/random/watch.h"
 #include "tests/support/wire_packet.h"
 
 struct RandomSetup {
@@ -57,6 +58,7 @@ class RandomNetwork : Chance
     };
     static const Choice kKinds[];
     static const Choice kEvents[];
+    static const Choice kStrikes[]; // the events that happen alone
 
     // Chance
     LabRouter &AnyRouter();
@@ -139,6 +141,7 @@ class RandomNetwork : Chance
 
     // What happens alone
     std::string Strike();
+    std::string StrikeWatched();
     bool HasLostItsControl(const Lsp &lsp) const;
     std::map<Lsp, std::string> Bystanders();
     bool IsOnDetour(const Lsp &lsp) const;
@@ -158,6 +161,7 @@ class RandomNetwork : Chance
     std::mt19937_64 fates; // of packets, so that the events do not depend on their number
     std::vector<const Choice *> kinds;
     std::vector<const Choice *> events;
+    std::vector<const Choice *> strikes;
     std::vector<Tunnel> tunnels;
     std::map<Lsp, std::set<uint32_t>> routes; // the addresses in the ERO of each LSP that is no tree
     std::map<const Link *, KeyConfig> keys;
@@ -175,10 +179,12 @@ class RandomNetwork : Chance
     size_t switchovers = 0;                   // roles given up and masters lost
     Loop::Time refresh{};                     // the longest of any router
     bool isCalm = true;                       // nothing new happens
+    std::set<const Link *> hit;               // by the last event: each LSP over them may end
     Link *cut = nullptr;                      // down until the quiet spell is over
     const std::vector<std::string> instances; // further ones; see LabSetup
     bool hasCrowd = false;                    // now and then, of some thousand LSPs
     bool hasStranger = false;
     Story story;
+    Watch watch;
     Lab lab; // last: its end runs the clock
 };

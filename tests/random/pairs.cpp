@@ -4,9 +4,9 @@
 #include <sstream>
 
 #include "include/rsvp_local.h"
-#include "include/rsvp_type_nbr.h"
 #include "lab/configure.h"
 #include "lab/trace.h"
+#include "tests/random/peers.h"
 #include "tests/random/verdict.h"
 
 using namespace std::chrono_literals;
@@ -281,14 +281,6 @@ static bool IsAny(const std::set<const void *> &which, const Link &link)
            std::ranges::any_of(link.Ends(), [&](const Interface *end) { return which.contains(end->node); });
 }
 
-static bool HasHello(Lab &lab, const Interface &end)
-{
-    for (const RSVP_NBR_S &nbr : lab[end.node->name].Master().Local()->model.nbrTree)
-        if (nbr.key.localAddr == end.addresses.front().ip && nbr.hello.state == RSVP_HELLO_ESTABLISHED)
-            return true;
-    return false;
-}
-
 void PairOfFailures::SetLinks()
 {
     for (const auto &link : lab.world.network.Links()) {
@@ -296,7 +288,7 @@ void PairOfFailures::SetLinks()
         if (!isSilent)
             unnoticed.erase(link.get());
         else if (!link->IsSilent() && !protection.hasBfd &&
-                 !std::ranges::all_of(link->Ends(), [this](auto *end) { return HasHello(lab, *end); }))
+                 !std::ranges::all_of(link->Ends(), [this](auto *end) { return HasHello(lab[end->node->name], *end); }))
             unnoticed.insert(link.get());
         link->Loss(isSilent);
         IsAny(down, *link) ? link->Down() : link->Up();

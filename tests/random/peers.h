@@ -18,6 +18,12 @@ inline std::vector<Lsp> LspsOf(const TunnelManager &tem, uint16_t tunnel)
     return lsps;
 }
 
+// At this end of a link, with the neighbour there.
+bool HasHello(const LabRouter &router, const Interface &end);
+bool HasBfd(const LabRouter &router, const Interface &end);
+
+bool IsRepairedBy(const LabRouter &router, const Lsp &lsp); // goes on over a bypass or a detour there
+
 // What a tunnel manager drops without a word stays until a second batch leaves it out, an hour later.
 inline bool TakesOrders(const LabRouter &router)
 {

@@ -194,6 +194,8 @@ void RandomNetwork::RestartRouter()
     const LabInstance &instance = router.instances[AnyInstance(router)];
     const std::string name = router.Name() + "'s instance " + std::to_string(instance.Pid());
     Tell(name + " ends");
+    for (const auto &end : router.sim.node.interfaces)
+        hit.insert(end->link);
     instance.first.Destroy();
     if (instance.standby)
         instance.standby->Destroy();
@@ -214,6 +216,7 @@ void RandomNetwork::MoveInterface()
         return;
     Tell(router.Name() + "'s interface " + std::to_string(end->index) + " passes to instance " +
          std::to_string(router.instances[owner].Pid()));
+    hit.insert(end->link);
     PassInterface(router, end->index, owner);
 }
 

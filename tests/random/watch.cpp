@@ -1,0 +1,142 @@
+#include "tests/random/watch.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "lab/trace.h"
+#include "tests/random/peers.h"
+
+using namespace std::chrono_literals;
+
+static constexpr Loop::Time kBlink = 100ms; // for so long a packet may be lost at any time
+static constexpr Loop::Time kSettling = 1s; // after which it shows what an event has ended
+static constexpr Loop::Time kReturn = 25s;  // after the end of an event, with a retry and a repeated message
+
+void Watch::Listen()
+{
+    for (const auto &router : lab.Routers()) {
+        router->lsc.onServed = [this, told = std::move(router->lsc.onServed)] {
+            if (told)
+                told();
+            Change();
+        };
+        router->tem.onReport = [this, told = std::move(router->tem.onReport)](const TunnelReport &report) {
+            if (told)
+                told(report);
+            Change();
+        };
+    }
+    lab.world.network.OnChange([this] { Change(); });
+}
+
+// What changes within a millisecond is looked at once.
+void Watch::Change()
+{
+    if (flows.empty() || std::exchange(isDue, true))
+        return;
+    lab.world.loop.After(1ms, [this] {
+        isDue = false;
+        Look();
+    });
+}
+
+void Watch::Begin(const std::set<Lsp> &lsps)
+{
+    for (const Lsp &lsp : lsps)
+        flows.push_back({&lab[lab.world.network.Owner(lsp.sender)->node->name].tem, lsp});
+    Look();
+}
+
+void Watch::Look()
+{
+    for (Flow &flow : flows)
+        Follow(flow);
+}
+
+static bool IsLost(const std::string &way)
+{
+    return way.find('|') != std::string::npos;
+}
+
+void Watch::Follow(Flow &flow)
+{
+    Lsp next = flow.lsp;
+    next.id++;
+    if (flow.ingress->IsUp(next)) // make before break
+        flow.lsp = next;
+    std::string way = flow.ingress->IsUp(flow.lsp) ? lab.Trace(flow.lsp) : "| no LSP";
+    if (way == flow.way)
+        return;
+    const bool isLost = IsLost(way);
+    story.Tell("traffic of tunnel " + std::to_string(flow.lsp.tunnel) + ": " + way);
+    if (!isLost && flow.isLost)
+        Judge(flow);
+    const auto isRepairedBy = [&flow](const auto &router) { return IsRepairedBy(*router, flow.lsp); };
+    flow.isRepaired = std::ranges::any_of(lab.Routers(), isRepairedBy) || (isLost && flow.isRepaired);
+    flow.way = std::move(way);
+    if (std::exchange(flow.isLost, isLost) != isLost)
+        flow.since = lab.world.loop.Now();
+}
+
+void Watch::Judge(Flow &flow)
+{
+    const Loop::Time now = lab.world.loop.Now();
+    const auto isLate = [&](Loop::Time from, Loop::Time limit, const char *why) {
+        const Loop::Time lost = now - std::max(flow.since, from);
+        if (lost > limit)
+            faults += flow.lsp.Text() + " has carried nothing for " + std::to_string(lost / 1ms) + " ms " + why + ": " +
+                      flow.way + "\n";
+    };
+    if (flow.isSpared)
+        isLate(noticed, kBlink, "although the event had spared it");
+    else if (flow.hasReturned)
+        isLate(flow.since, kBlink, "after it had returned");
+    else if (isOver && !flow.isRepaired) // a merge point waits for its PLR for a lifetime
+        isLate(lastTime, kReturn, "after the event was over");
+    flow.hasReturned = now - lastTime > kSettling;
+}
+
+// Returns after how long the loss of a silent link is noticed at both ends, if it ever is.
+static std::optional<Loop::Time> NoticeTime(Lab &lab, const Link &link)
+{
+    constexpr Loop::Time kBfd = 1s, kHello = 15s;
+    const auto isAll = [&](bool (*isSeenBy)(const LabRouter &router, const Interface &end)) {
+        return std::ranges::all_of(link.Ends(), [&](auto *end) { return isSeenBy(lab[end->node->name], *end); });
+    };
+    if (isAll(HasBfd))
+        return kBfd;
+    return isAll(HasHello) ? std::optional(kHello) : std::nullopt;
+}
+
+void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
+{
+    const Loop::Time now = lab.world.loop.Now();
+    std::set<const Link *> ended = hit, lost;
+    noticed = now;
+    for (const auto &link : lab.world.network.Links()) {
+        const std::optional<Loop::Time> notice = link->IsSilent() ? NoticeTime(lab, *link) : 0s;
+        if (!link->IsUp() || link->IsSilent())
+            (notice ? lost : ended).insert(link.get());
+        noticed = std::max(noticed, now + notice.value_or(0s));
+    }
+    for (Flow &flow : flows) { // as it was before
+        if (flow.isLost)
+            Judge(flow);
+        flow.isSpared = !flow.isLost && !IsLost(TraceRepaired(lab, flow.lsp, lost)) &&
+                        (ended.empty() || TraceRepaired(lab, flow.lsp, ended) == flow.way);
+        flow.hasReturned = false;
+    }
+    isOver = isEnd;
+    lastTime = now;
+    Look();
+}
+
+std::string Watch::End()
+{
+    Look();
+    for (Flow &flow : flows)
+        if (flow.isLost)
+            Judge(flow);
+    flows.clear();
+    return std::exchange(faults, "");
+}

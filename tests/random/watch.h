@@ -1,0 +1,51 @@
+// What traffic notices while something happens alone: a packet follows every watched tunnel whenever a label table, a
+// link or what a tunnel manager knows has changed.
+//
+// An event may cost a tunnel one outage, from which it returns soon after the event is over. It may cost none when the
+// tunnel's own way or a backup leads around what the event takes: then the packet gets through as soon as the loss is
+// noticed.
+#pragma once
+#include <set>
+#include <string>
+#include <vector>
+
+#include "lab/lab.h"
+#include "tests/random/story.h"
+
+class Watch
+{
+  public:
+    Watch(Lab &where, const Story &told) : lab(where), story(told) {}
+
+    void Listen();                         // after the story, which takes what the peers tell
+    void Begin(const std::set<Lsp> &lsps); // that carry traffic
+    // An event has just happened, or is over. Beside what went over links that are down or silent, it may end what goes
+    // over these.
+    void Note(const std::set<const Link *> &hit, bool isOver);
+    std::string End(); // a line for each fault since the beginning
+
+  private:
+    struct Flow {
+        const TunnelManager *ingress;
+        Lsp lsp;                  // the newest one of the tunnel that is up
+        std::string way;          // of the last packet
+        bool isLost = false;      // with it
+        Loop::Time since{};       // when it was lost first
+        bool isSpared = true;     // by the last event
+        bool hasReturned = false; // since then
+        bool isRepaired = false;  // at some PLR, or has been since it was lost
+    };
+    void Change();
+    void Look();
+    void Follow(Flow &flow);
+    void Judge(Flow &flow); // at the end of an outage
+
+    Lab &lab;
+    const Story &story;
+    std::vector<Flow> flows;
+    bool isDue = false;
+    bool isOver = false;   // the last event
+    Loop::Time lastTime{}; // when it happened
+    Loop::Time noticed{};  // when every router knows of the links that it has taken
+    std::string faults;
+};
