@@ -44,6 +44,7 @@ struct RSVP_LOCAL_BACKUP_S {
     CpuTick batchEndTick;
     uint32_t isBatchDeferred; // 1: the batch waits until smoothing is over
     TimerId batchStartTimer;  // slot 33
+    uint32_t restartSecond;   // of the last batch that began anew because the standby missed a message
     uint16_t BatchUpdateVer;  // on the slave: stamps what the current batch has refreshed
     RSVP_LOCAL_APPLY_S apply;
 

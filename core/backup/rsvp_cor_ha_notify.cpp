@@ -1,5 +1,7 @@
 #include "core/backup/rsvp_cor_ha_notify.h"
 
+#include <utility>
+
 #include "basic/backup/rsvp_bas_mmgr_hai.h"
 #include "basic/backup_codec/rsvp_bas_encdec_rsvphai.h"
 #include "basic/socket/rsvp_bas_socket_switch.h"
@@ -65,6 +67,10 @@ uint32_t RSVP_PrimaryProcHaiTlvNotifyEvent(uint32_t transNo, const RSVP_HA_DISOR
 {
     if (RSVP_AnyNull({event, local}))
         return RSVP_ERR;
+    // Where each message comes twice, both copies would do nothing else. Without an answer the standby reports again.
+    const uint32_t now = QOD_SecondNow();
+    if (std::exchange(local->backup.restartSecond, now) == now)
+        return RSVP_OK;
     if (RSVP_SendHaiNotifyEventAck(transNo, event, local) != RSVP_OK)
         return RSVP_FAIL("RSVP send notify event ack failed for sn:%u", event->number); // the standby reports again
     RSVP_HA_CancelAllBatchBackupMsg(local);

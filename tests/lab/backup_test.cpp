@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -394,6 +395,38 @@ TEST(Backup, ALossIsNoticedWhicheverMessageOfABatchItIs)
     };
     for (size_t left = verify(SIZE_MAX); left-- > 0;)
         EXPECT_GT(verify(left), left + 1);
+}
+
+// A damaged channel, or a fault of the platform. It was all that the two copies did.
+TEST(Backup, MessagesThatAlwaysComeTwiceKeepNobodyBusy)
+{
+    BackupLab backup;
+    Loop &loop = backup.lab.world.loop;
+    backup.router.tem.CreateMany({.to = "B"}, 100);
+    backup.lab.RunFor(10s);
+    const uint32_t master = backup.router.Master().Cid();
+    std::multiset<Bytes> copies;
+    size_t batches = 0;
+    loop.Tap([&](const uint8_t *msg) {
+        if (DMS_ZIB_MSG_GET_SUB_INTF(msg) != 0x32 || DMS_MsgSendCidGet(msg) != master)
+            return true;
+        const Bytes bytes(msg, msg + DMS_MsgLenGet(msg));
+        if (const auto copy = copies.find(bytes); copy != copies.end()) {
+            copies.erase(copy);
+            return true;
+        }
+        batches += msg[3] == RSVP_HAI_BATCH_BEGIN;
+        copies.insert(bytes);
+        loop.Post(DMS_MsgRecvCidGet(msg), DMS_IID_ORDINARY, 3, 0x32, master, bytes);
+        return true;
+    });
+    backup.Verify();
+    backup.lab.RunFor(60s);
+    EXPECT_LE(batches, 15u);
+    loop.Tap(nullptr);
+    backup.lab.RunFor(60s);
+    EXPECT_EQ(backup.State(), RSVP_NSR_PROTECT);
+    EXPECT_EQ(CompareCopies(backup.router), "");
 }
 
 // More LSPs than one message holds, one that is not up, and a record of each rare kind.
