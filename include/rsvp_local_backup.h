@@ -21,6 +21,7 @@ struct RSVP_LOCAL_APPLY_S {
     uint32_t malformedTlvs; // objects that could not be read; the rest of their message was applied
     uint32_t failedLsps;    // read, but not built
     uint32_t droppedNbrs;   // neighbours that named no interface
+    uint32_t lostBefore;    // objects that were not applied, up to the beginning of the batch
     bool isBatchBroken;     // memory ran out during the batch: nothing is aged after it
 
     // Who has an identifier that the master has given. The master sends only the last state of each LSP, so an

@@ -351,10 +351,17 @@ static constexpr RSVP_JOB_DEF_S kAgingJob{.jobType = RSVP_JOBTYPE_SLOW_LOWER,
                                           .source = &kSource};
 static constexpr RSVP_JOB_CB_S kAgingJobKey{.kind = RSVP_JOB_SLAVE_AGING};
 
+static uint32_t LostObjects(const RSVP_LOCAL_APPLY_S &apply)
+{
+    return apply.failedMsgs + apply.malformedTlvs + apply.failedLsps;
+}
+
 uint32_t RSVP_HA_StartSlaveAging(RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
+    Report("NotApplied", LostObjects(local->backup.apply) - local->backup.apply.lostBefore,
+           "unreadable here, and lost in a switchover", local);
     if (local->backup.apply.isBatchBroken) { // what was not refreshed may well be there
         RSVP_TRACE(RSVP_DBG_ERROR, "Nothing is aged, since memory ran out during the batch.");
         return RSVP_ERR;
@@ -379,6 +386,7 @@ void RSVP_HA_CancelSlaveAgingJob(RSVP_LOCAL_DATA_S *local)
     if (RSVP_AnyNull({local}))
         return;
     local->backup.apply.isBatchBroken = false; // another batch begins
+    local->backup.apply.lostBefore = LostObjects(local->backup.apply);
     RSVP_TRACE(RSVP_DBG_EVENT, "RSVP_HA: Cancel aging lsp background task.");
     const uint32_t ret = RSVP_DelJobByKey(&kAgingJobKey, RSVP_JOBTREE_GLOBAL, local);
     if (ret != RSVP_OK)

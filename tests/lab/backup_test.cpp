@@ -429,6 +429,34 @@ TEST(Backup, MessagesThatAlwaysComeTwiceKeepNobodyBusy)
     EXPECT_EQ(CompareCopies(backup.router), "");
 }
 
+// The master takes them for protected.
+TEST(Backup, TheStandbyLogsWhatItCannotRead)
+{
+    BackupLab backup;
+    Loop &loop = backup.lab.world.loop;
+    backup.router.tem.CreateMany({.to = "B"}, 3);
+    backup.lab.RunFor(10s);
+    size_t left = 2;
+    loop.Tap([&](const uint8_t *msg) {
+        constexpr size_t kFirstTlv = 12, kItsFirstPart = 16;
+        if (DMS_ZIB_MSG_GET_SUB_INTF(msg) != 0x32 || msg[3] != RSVP_HAI_BATCH ||
+            LoadBe16(msg + kFirstTlv) != RSVP_HAI_TLV_LSP || left == 0)
+            return true;
+        Bytes damaged(msg, msg + DMS_MsgLenGet(msg));
+        for (size_t at = kFirstTlv; left != 0; left--, at += 4 + LoadBe16(&damaged[at + 2]))
+            StoreBe16(&damaged[at + kItsFirstPart - kFirstTlv + 2], 0xFFFF); // longer than the whole
+        loop.Post(DMS_MsgRecvCidGet(msg), DMS_IID_ORDINARY, 3, 0x32, DMS_MsgSendCidGet(msg), damaged);
+        return false;
+    });
+    for (const char *logged : {"NotApplied 2 LSP 2 ", ""}) {
+        backup.lab.world.log.Clear();
+        backup.Verify();
+        backup.lab.RunFor(20s);
+        EXPECT_EQ(AgedObjects(backup.lab), logged);
+    }
+    loop.Tap(nullptr);
+}
+
 // More LSPs than one message holds, one that is not up, and a record of each rare kind.
 TEST(Backup, ANewStandbyGetsEveryObject)
 {
