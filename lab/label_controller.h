@@ -81,7 +81,9 @@ class LabelController : public StandIn
 
     LabelController(const StandInHome &place, uint32_t firstLabel);
 
-    void RefuseNext(Type type, uint16_t result, size_t times = 1); // of reserve or connect requests
+    // Reserve or connect requests. 2: no bandwidth; 3: wait, and ask again; 10: the LSP ends; 14 and 34: no such label;
+    // 66: preempted; 67: a fault of the system; 72: busy, ask again soon.
+    void RefuseNext(Type type, uint16_t result, size_t times = 1);
     void RefuseNoMore() { refusals.clear(); }
     void Preempt(const Lsp &lsp);
     void Preempt(const Lsp &tree, uint32_t ifIndex); // its leaves behind that interface

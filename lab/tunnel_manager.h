@@ -135,7 +135,8 @@ class TunnelManager : public StandIn
 
     explicit TunnelManager(const StandInHome &place);
 
-    Lsp Create(const LspSpec &spec); // again for the same LSP: the request is repeated with these values
+    // Again for the same LSP, the request is repeated with these values. Other bandwidth ends it: that takes a new id.
+    Lsp Create(const LspSpec &spec);
     void Delete(const Lsp &lsp);
     // Tunnels from spec.tunnel on, of which at most 'window' are being set up at a time.
     std::vector<Lsp> CreateMany(const LspSpec &spec, size_t count, size_t window = 1000);
