@@ -227,7 +227,7 @@ void RSVP_WireDiGrAction(auto &io, auto &notify)
     WIRE_U32(notify.nbrAddr);
     WIRE_U8(notify.action);
     WIRE_U8(notify.flags);
-    WIRE_SKIP(2);
+    WIRE_U16(notify.aliveFor);
 }
 void RSVP_WireDiSubGroup(auto &io, auto &subLsp)
 {

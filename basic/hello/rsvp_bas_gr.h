@@ -14,6 +14,7 @@ struct RSVP_GR_ACTION_NOTIFY_S {
     uint32_t localAddr; // the LSR-ID: for every neighbour whose node identifier is nbrAddr
     uint8_t action;     // RSVP_GR_ACTION_
     uint8_t flags;      // RSVP_GR_FLAG_
+    uint16_t aliveFor;  // s since the neighbour's restartSecond, as each board has its own uptime; 0: not known
 };
 
 uint32_t RSVP_EncRecoveryLabelObjProc(const uint32_t *label, uint8_t *place, uint16_t *length,

@@ -15,6 +15,7 @@
 #include "include/rsvp_log.h"
 #include "include/rsvp_type_instance.h"
 #include "include/rsvp_type_nbr.h"
+#include "platform/calendar.h"
 #include "scheduler/rsvp_bas_timer_start.h"
 
 static constexpr RSVP_SOURCE_S kSource{1059, "rsvp_cor_gr"};
@@ -79,6 +80,7 @@ uint32_t RSVP_ProcGrActionRecovering(RSVP_NBR_S *nbr, const RSVP_GR_ACTION_NOTIF
 
     if (!isUnderWay || HasFlag(notify, RSVP_GR_FLAG_RESTARTED_AGAIN)) {
         nbr->gr.version++;
+        nbr->gr.restartSecond = notify->aliveFor == 0 ? 0 : QOD_SecondNow() - notify->aliveFor;
         RSVP_CancelGrPathJob(nbr, local);
         RSVP_StartGrPathJob(nbr, local);
     }

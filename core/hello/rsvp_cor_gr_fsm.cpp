@@ -13,6 +13,7 @@
 #include "include/rsvp_fsm.h"
 #include "include/rsvp_time.h"
 #include "include/rsvp_type_msg.h"
+#include "platform/calendar.h"
 #include "platform/log.h"
 #include "scheduler/rsvp_bas_timer_start.h"
 
@@ -181,6 +182,12 @@ void RSVP_MakeUpForGrTimeout(const RSVP_NBR_KEY_S &key, const RSVP_NBR_GR_INFO_S
 
 // Actions
 
+static uint16_t AliveFor(const RSVP_NBR_GR_INFO_S *gr)
+{
+    const uint32_t seconds = QOD_SecondNow() - gr->restartSecond;
+    return static_cast<uint16_t>(gr->restartSecond == 0 || seconds > UINT16_MAX ? 0 : seconds);
+}
+
 // Each action has its timer: the restart timer runs while the peer is waited for, the recovery timer while it is
 // helped.
 static uint32_t Act(uint8_t action, uint8_t flags, const RSVP_NBR_KEY_S &key, RSVP_NBR_GR_INFO_S *gr,
@@ -200,7 +207,7 @@ static uint32_t Act(uint8_t action, uint8_t flags, const RSVP_NBR_KEY_S &key, RS
         RSVP_StartGrRecoveryTimer(key, gr, local);
 
     gr->actionFlags = flags;
-    const RSVP_GR_ACTION_NOTIFY_S notify{key.nbrAddr, key.localAddr, action, flags};
+    const RSVP_GR_ACTION_NOTIFY_S notify{key.nbrAddr, key.localAddr, action, flags, AliveFor(gr)};
     RSVP_NotifyGrAction(&notify, local);
     gr->fsmAction = isWaiting || isHelping ? action : uint8_t{RSVP_GR_ACTION_NONE};
     return RSVP_OK;
