@@ -676,6 +676,24 @@ TEST(ReliableDelivery, OldResvTearSparesTheReservationThatHasComeBack)
     lab.Between("A", "B").OnPacket(nullptr);
 }
 
+// Its other leaves go on to the same hop.
+TEST(ReliableDelivery, TearOfALeafIsRepeated)
+{
+    Lab lab("A-B-C B-D");
+    EnableTrees(lab);
+    Prepare(lab, kReliable);
+    TunnelManager &tem = lab["A"].tem;
+    const Lsp tree = tem.CreateTree({}, {{"C", "B"}, {"D", "B"}});
+    lab.RunFor(10s);
+    ASSERT_EQ(tem.LeavesUp(tree), 2u);
+    Lose(lab.Between("A", "B"), RSVP_MSG_PATHTEAR, 1);
+    tem.Prune(tree, "D");
+    lab.RunFor(6s);
+    EXPECT_EQ(lab.Trace(tree), "A > B 2000 > C 3000");
+    EXPECT_EQ(lab["B"].lsc.LeafCount(tree), 1u);
+    lab.Between("A", "B").OnPacket(nullptr);
+}
+
 TEST(ReliableDelivery, KeepsThreeThousandMessagesAndRepeatsThemAll)
 {
     Lab lab("A-B");
