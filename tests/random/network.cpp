@@ -54,7 +54,9 @@ const RandomNetwork::Choice RandomNetwork::kEvents[] = {
     {"interface",  2, &RandomNetwork::ChangeInterface},
 };
 const RandomNetwork::Choice RandomNetwork::kStrikes[] = {
-    {"flap",    1, &RandomNetwork::Flap},
+    {"flap",    2, &RandomNetwork::Flap},
+    {"silence", 1, &RandomNetwork::Silence},
+    {"passes",  2, &RandomNetwork::MoveInterface},
 };
 // clang-format on
 

@@ -129,7 +129,8 @@ class RandomNetwork : Chance
     void RestartInterfaceManager();
     void SlowPeer();
     void RestartRouter();
-    void MoveInterface();
+    void MoveInterface() { PassOn(AnyLink()); }
+    bool PassOn(const Link &link);
     void Verify();
     void TakeOver();
     void ChangeMaster(LabRouter &router, uint32_t pid);
@@ -141,6 +142,7 @@ class RandomNetwork : Chance
 
     // What happens alone
     std::string Strike();
+    Loop::Time ReturnLimit() const;
     std::string StrikeWatched();
     bool HasLostItsControl(const Lsp &lsp) const;
     std::map<Lsp, std::string> Bystanders();

@@ -90,16 +90,31 @@ std::string RandomNetwork::LoseMasters()
     return faults;
 }
 
+// After the end of an event, with a retry and a repeated message. The first one after the lifetime of a key is lost,
+// and comes again with the next refresh.
+Loop::Time RandomNetwork::ReturnLimit() const
+{
+    const bool hasKeys = std::ranges::any_of(keys, [](const auto &each) { return !each.second.key.empty(); });
+    return hasKeys ? 2 * refresh : 25s;
+}
+
+static bool IsGmpls(Lab &lab, const Lsp &lsp)
+{
+    const CrossConnect *xc = lab[lab.world.network.Owner(lsp.sender)->node->name].lsc.Find(lsp);
+    return xc && xc->switching != 0;
+}
+
 // Something fails and returns, and everybody is watched.
 std::string RandomNetwork::StrikeWatched()
 {
-    if (!setup.Allows("watch"))
+    if (!Has("watch", 2))
         return "";
     std::set<Lsp> everybody;
     for (const auto &[lsp, way] : Bystanders())
-        everybody.insert(lsp);
+        if (!IsGmpls(lab, lsp)) // which may time out while its control channel is down
+            everybody.insert(lsp);
     Tell("everybody is watched");
-    watch.Begin(everybody);
+    watch.Begin(everybody, ReturnLimit());
     hit.clear();
     Pick(strikes);
     watch.Note(hit, false);
@@ -110,7 +125,8 @@ std::string RandomNetwork::StrikeWatched()
     return watch.End();
 }
 
-// A crowd of LSPs is signalled along one way, loses a link of it, tries again and again, and is deleted.
+// A crowd of LSPs is signalled along one way, loses a link of it, tries again and again, returns with the link, and is
+// deleted. Some of it are watched.
 std::string RandomNetwork::StrikeCrowd()
 {
     constexpr uint16_t kFirst = 20000;
@@ -128,14 +144,17 @@ std::string RandomNetwork::StrikeCrowd()
     LspWays bystanders = Bystanders();
     Tell("a crowd goes " + Names(way));
     const size_t count = 250 << Below(5);
-    ingress.tem.CreateMany(spec, count);
+    const std::vector<Lsp> crowd = ingress.tem.CreateMany(spec, count);
     // An LSP that its detour carries has lost its own way, and goes on trying it.
     const auto isCutOff = [this](const RootCause &cause) { return IsCutOff(cause.lsp); };
     std::string faults = FaultsOfBystanders(lab, bystanders, 20s, isCutOff);
     if (!faults.empty())
         return faults;
 
-    Tell("link " + NameOf(link) + " down alone");
+    std::set<Lsp> watched;
+    for (size_t each = 0; each < count; each += count / 20)
+        watched.insert(crowd[each]);
+    watch.Begin(watched, ReturnLimit());
     // One on its detour may return to its own way, where another detour that the link carried has been in its way.
     const auto isHit = [&](const auto &each) {
         const auto isOnWay = [&](const Interface *end) {
@@ -145,8 +164,19 @@ std::string RandomNetwork::StrikeCrowd()
     };
     std::erase_if(bystanders, isHit);
     const auto isExplained = [&](const RootCause &cause) { return isCutOff(cause) || IsRoutedOver(link, cause.lsp); };
-    link.Down();
-    faults = FaultsOfBystanders(lab, bystanders, 10s + AnyTime(30s), isExplained);
+    hit.clear();
+    if (OneIn(2) || !PassOn(link)) {
+        Tell("link " + NameOf(link) + " down alone");
+        link.Down();
+    }
+    watch.Note(hit, false);
+    faults = FaultsOfBystanders(lab, bystanders, 10s + Below(25) * 1s, isExplained);
+    if (!faults.empty())
+        return faults;
+    if (!link.IsUp())
+        Raise(link);
+    watch.Note(hit, true);
+    faults = FaultsOfBystanders(lab, bystanders, 40s, isExplained) + watch.End();
     if (!faults.empty())
         return faults;
 
@@ -155,7 +185,6 @@ std::string RandomNetwork::StrikeCrowd()
         if (lsp.tunnel >= kFirst && lsp.tunnel < kFirst + count)
             ingress.tem.Delete(lsp);
     faults = FaultsOfBystanders(lab, bystanders, 20s, isExplained);
-    Raise(link);
     return faults.empty() ? FaultsAfterCalm() : faults; // those that were hit return to their way
 }
 

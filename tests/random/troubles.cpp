@@ -206,18 +206,21 @@ void RandomNetwork::RestartRouter()
     });
 }
 
-// Another instance of the router gets an interface.
-void RandomNetwork::MoveInterface()
+// Another instance of a router gets one end of the link, if any end has one. Its LSPs end before.
+bool RandomNetwork::PassOn(const Link &link)
 {
-    LabRouter &router = AnyRouter();
-    const auto &end = AnyOf(router.sim.node.interfaces);
-    const size_t owner = AnyInstance(router);
-    if (!end->link || router.instances.size() == 1)
-        return;
-    Tell(router.Name() + "'s interface " + std::to_string(end->index) + " passes to instance " +
-         std::to_string(router.instances[owner].Pid()));
-    hit.insert(end->link);
-    PassInterface(router, end->index, owner);
+    for (const Interface *end : link.Ends()) {
+        const LabRouter &router = lab[end->node->name];
+        if (router.instances.size() == 1)
+            continue;
+        const size_t owner = AnyInstance(router);
+        Tell(router.Name() + "'s interface " + std::to_string(end->index) + " passes to instance " +
+             std::to_string(router.instances[owner].Pid()));
+        hit.insert(&link);
+        PassInterface(lab[router.Name()], end->index, owner);
+        return true;
+    }
+    return false;
 }
 
 void RandomNetwork::Verify()

@@ -8,9 +8,8 @@
 
 using namespace std::chrono_literals;
 
-static constexpr Loop::Time kBlink = 100ms; // for so long a packet may be lost at any time
+static constexpr Loop::Time kBlink = 300ms; // in which thousands of LSPs are switched
 static constexpr Loop::Time kSettling = 1s; // after which it shows what an event has ended
-static constexpr Loop::Time kReturn = 25s;  // after the end of an event, with a retry and a repeated message
 
 void Watch::Listen()
 {
@@ -40,8 +39,9 @@ void Watch::Change()
     });
 }
 
-void Watch::Begin(const std::set<Lsp> &lsps)
+void Watch::Begin(const std::set<Lsp> &lsps, Loop::Time mayTake)
 {
+    returnLimit = mayTake;
     for (const Lsp &lsp : lsps)
         flows.push_back({&lab[lab.world.network.Owner(lsp.sender)->node->name].tem, lsp});
     Look();
@@ -91,8 +91,8 @@ void Watch::Judge(Flow &flow)
         isLate(noticed, kBlink, "although the event had spared it");
     else if (flow.hasReturned)
         isLate(flow.since, kBlink, "after it had returned");
-    else if (isOver && !flow.isRepaired) // a merge point waits for its PLR for a lifetime
-        isLate(lastTime, kReturn, "after the event was over");
+    else if (isOver && !wasSilent && !flow.isRepaired) // a merge point waits for its PLR for a lifetime
+        isLate(lastTime, returnLimit, "after the event was over");
     flow.hasReturned = now - lastTime > kSettling;
 }
 
@@ -113,8 +113,11 @@ void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
     const Loop::Time now = lab.world.loop.Now();
     std::set<const Link *> ended = hit, lost;
     noticed = now;
+    wasSilent = isEnd && isSilent; // so that messages were lost, which come again with the next refresh
+    isSilent = false;
     for (const auto &link : lab.world.network.Links()) {
         const std::optional<Loop::Time> notice = link->IsSilent() ? NoticeTime(lab, *link) : 0s;
+        isSilent = isSilent || link->IsSilent();
         if (!link->IsUp() || link->IsSilent())
             (notice ? lost : ended).insert(link.get());
         noticed = std::max(noticed, now + notice.value_or(0s));

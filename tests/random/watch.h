@@ -17,8 +17,9 @@ class Watch
   public:
     Watch(Lab &where, const Story &told) : lab(where), story(told) {}
 
-    void Listen();                         // after the story, which takes what the peers tell
-    void Begin(const std::set<Lsp> &lsps); // that carry traffic
+    void Listen(); // after the story, which takes what the peers tell
+    // With LSPs that carry traffic, and may take so long to return.
+    void Begin(const std::set<Lsp> &lsps, Loop::Time mayTake);
     // An event has just happened, or is over. Beside what went over links that are down or silent, it may end what goes
     // over these.
     void Note(const std::set<const Link *> &hit, bool isOver);
@@ -44,8 +45,11 @@ class Watch
     const Story &story;
     std::vector<Flow> flows;
     bool isDue = false;
-    bool isOver = false;   // the last event
-    Loop::Time lastTime{}; // when it happened
-    Loop::Time noticed{};  // when every router knows of the links that it has taken
+    Loop::Time returnLimit{};
+    bool isOver = false;    // the last event
+    Loop::Time lastTime{};  // when it happened
+    Loop::Time noticed{};   // when every router knows of the links that it has taken
+    bool isSilent = false;  // is any link
+    bool wasSilent = false; // before the event was over
     std::string faults;
 };
