@@ -150,9 +150,9 @@ RSVP_SHW_P2MP_CACHE_S RSVP_FillP2mpRsvpCacheInfo(const RSVP_CACHE_S &cache, cons
 static bool IsAnswered(const RSVP_CACHE_S &cache)
 {
     if (cache.type != RSVP_CACHE_RESV_RECV)
-        return cache.isAnswered == 1;
+        return cache.coreState == RSVP_CORE_TAKEN;
     for (const RSVP_CACHE_LEAF_S &leaf : cache.leafList)
-        if (leaf.isAnswered != 1)
+        if (leaf.coreState != RSVP_CORE_TAKEN)
             return false;
     return true;
 }

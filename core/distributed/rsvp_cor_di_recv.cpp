@@ -266,7 +266,7 @@ static bool HasCrossedPath(const RSVP_DI_CACHE_NOTE_S &note, RSVP_LOCAL_DATA_S *
     if (note.kind != RSVP_CACHE_PATH_RECV)
         return false;
     const RSVP_CACHE_S *cache = RSVP_NmFindCacheOfLsp(note.kind, note.lsp, note.hop.nbrAddr, local);
-    return cache && cache->isAnswered != 1 && cache->isAnswered != RSVP_PATH_TORN;
+    return cache && cache->coreState != RSVP_CORE_TAKEN && cache->coreState != RSVP_CORE_TORN;
 }
 
 uint32_t RSVP_ProcRemoveCacheMsg(const RSVP_PEER_TLV_S *tlv, const RSVP_DI_RSVP_CB_S *sender, RSVP_LOCAL_DATA_S *local)

@@ -123,7 +123,7 @@ uint32_t RSVP_DI_ProcPathAnswer(const RSVP_DI_TRANS_MSG_S *trans, const RSVP_DI_
         return RSVP_ERR;
     RSVP_CACHE_S *cache =
         RSVP_NmFindCache(RSVP_CACHE_PATH_RECV, part.session, part.senderTemplate, part.hop.address, local);
-    if (!cache || cache->isAnswered != RSVP_PATH_ASKED || cache->coreCount != trans->cacheCounter)
+    if (!cache || cache->coreState != RSVP_CORE_SOUGHT || cache->coreCount != trans->cacheCounter)
         return RSVP_OK;
     if (isKnown)
         cache->corePid = sender->pid;

@@ -327,7 +327,7 @@ RSVP_NBR_S *RSVP_ProcCacheAttachToNbr(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *lo
 
 void RSVP_NmLinkLeaf(RSVP_CACHE_S *cache, RSVP_CACHE_LEAF_S *leaf, RSVP_LOCAL_DATA_S *local)
 {
-    leaf->isAnswered = 0;
+    leaf->coreState = RSVP_CORE_NOT_TAKEN;
     if (leaf->cache == cache)
         return;
     RSVP_RemoveLeafInCache(cache->session, leaf, local);

@@ -61,16 +61,16 @@ static uint32_t PathAnswered(const RSVP_S2L_LEAF_KEY_S &key, uint32_t hopAddr, u
     if (!cache)
         return RSVP_ERR;
     if (cacheCounter == RSVP_PATH_NOT_TAKEN)
-        cache->isAnswered = RSVP_PATH_REOPENED;
+        cache->coreState = RSVP_CORE_REOPENED;
     else if (cache->coreCount == cacheCounter)
-        cache->isAnswered = 1;
+        cache->coreState = RSVP_CORE_TAKEN;
     return RSVP_OK;
 }
 
 static bool IsEveryLeafAnswered(const RSVP_CACHE_S *cache)
 {
     for (const RSVP_CACHE_LEAF_S &leaf : cache->leafList) {
-        if (leaf.isAnswered != 1)
+        if (leaf.coreState != RSVP_CORE_TAKEN)
             return false;
     }
     return true;
@@ -87,10 +87,10 @@ static uint32_t ResvAnswered(const RSVP_S2L_LEAF_KEY_S &key, uint32_t hopAddr, R
     RSVP_CACHE_S *cache = leaf->cache;
     if (!cache)
         return RSVP_OK;
-    leaf->isAnswered = 1;
+    leaf->coreState = RSVP_CORE_TAKEN;
     if (!IsEveryLeafAnswered(cache))
         return RSVP_OK;
-    cache->isAnswered = 1;
+    cache->coreState = RSVP_CORE_TAKEN;
     if ((sessionKey.flags & RSVP_SESSION_GMPLS) == 0)
         RSVP_NmProcDownStreamSockWhiteList(cache, local);
     return RSVP_OK;

@@ -3,19 +3,11 @@
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_type_cache.h"
 
-// For isAnswered of a Path cache whose leaves have been torn down: the next refresh goes to the core, which may also
-// remove the cache.
-inline constexpr uint32_t RSVP_PATH_TORN = 2;
-// The same of one whose previous hop was lost, or whose Path was refused: it has to come in full, since an Srefresh may
-// be repeated after its sender has given the LSP up.
-inline constexpr uint32_t RSVP_PATH_REOPENED = 3;
-// The same of one that no core has got yet, since the other instances are being asked for its LSP.
-inline constexpr uint32_t RSVP_PATH_ASKED = 4;
 // The core has refused the Path, or ended its LSP: the next refresh is another try.
 inline void RSVP_NmAllowRetry(RSVP_CACHE_S *path)
 {
-    if (path->isAnswered != RSVP_PATH_REOPENED)
-        path->isAnswered = 0;
+    if (path->coreState != RSVP_CORE_REOPENED)
+        path->coreState = RSVP_CORE_NOT_TAKEN;
 }
 
 // Whether the cache to be removed sends the Path of another core than 'corePid'. So it is when an LSP has come by a new

@@ -71,7 +71,7 @@ static uint32_t UpdateInPlace(RSVP_CACHE_S *cache, const RSVP_CACHE_S *tmpl, RSV
         RSVP_RefreshCacheTimer(cache, local);
 
     if (cache->grVer == nbr->gr.version && RSVP_NmIsRefresh(cache, tmpl)) {
-        if (cache->isAnswered == 1) {
+        if (cache->coreState == RSVP_CORE_TAKEN) {
             RSVP_TRACE(RSVP_DBG_PATH, "lsp(" RSVP_CACHE_FMT ", " RSVP_SUBGROUP_FMT ") path msg process end\r\n",
                        RSVP_CACHE_SUBGROUP_ARGS(cache));
             return RSVP_OK;
@@ -85,7 +85,7 @@ static uint32_t UpdateInPlace(RSVP_CACHE_S *cache, const RSVP_CACHE_S *tmpl, RSV
     RSVP_NmStoreMessage(cache, tmpl);
     cache->inIfIndex = tmpl->inIfIndex;
     cache->grVer = nbr->gr.version;
-    cache->isAnswered = 0;
+    cache->coreState = RSVP_CORE_NOT_TAKEN;
     uint32_t ret = RSVP_UpdateCacheHop(cache, tmpl->localAddr, tmpl->nbrAddr, &nbr, local);
     return ret == RSVP_OK ? RSVP_NM_CHANGED : ret;
 }
@@ -137,7 +137,7 @@ uint32_t RSVP_SendPathMsgToCore(RSVP_CACHE_S *cache, bool isSame, RSVP_LOCAL_DAT
 {
     if (RSVP_AnyNull({cache, local}) || RSVP_AnyNull({cache->packet}))
         return RSVP_ERR;
-    cache->isAnswered = 0;
+    cache->coreState = RSVP_CORE_NOT_TAKEN;
     RSVP_DI_TRANS_MSG_S trans = RSVP_NmTransOfCache(cache, local);
     trans.cacheCounter = cache->coreCount = NextCount(local);
     trans.isSamePath = isSame;
@@ -257,7 +257,7 @@ uint32_t RSVP_NmHandOverPath(RSVP_CACHE_S *cache, bool isSame, RSVP_LOCAL_DATA_S
 // finds the question open goes to this instance's core.
 static bool AskForCore(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
 {
-    cache->isAnswered = RSVP_PATH_ASKED;
+    cache->coreState = RSVP_CORE_SOUGHT;
     RSVP_DI_TRANS_MSG_S trans = RSVP_NmTransOfCache(cache, local);
     trans.cacheCounter = cache->coreCount = NextCount(local);
     return RSVP_DI_AskNextCore(trans, local->RsvpPid, local);
@@ -296,7 +296,7 @@ static uint32_t TakePath(RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S &tmpl, const R
         return RefuseMsgId(pkt, local);
 
     const bool isCoreSought = isNew ? tmpl.corePid == local->RsvpPid && RSVP_DI_MayHaveOtherCore(received.msg, local)
-                                    : cache->isAnswered == RSVP_PATH_ASKED;
+                                    : cache->coreState == RSVP_CORE_SOUGHT;
     bool isSame = false;
     ret = isNew ? TakeNew(&cache, &tmpl, local) : RSVP_NmUpdatePathMsg(&cache, &tmpl, &isSame, local);
     if (ret == RSVP_ERR)

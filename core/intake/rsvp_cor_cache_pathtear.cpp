@@ -92,7 +92,7 @@ uint32_t RSVP_ProcMsgIdWithCache(const RSVP_PKT_INFO_S *pkt, const RSVP_COMM_MSG
     if (RSVP_IsAckDesired(messageId) && RSVP_NmJudgeMsgId(pkt, cache, messageId, local) != RSVP_OK)
         return RSVP_ERR;
     *corePid = cache->corePid;
-    cache->isAnswered = RSVP_PATH_TORN;
+    cache->coreState = RSVP_CORE_TORN;
     return RSVP_OK;
 }
 

@@ -171,7 +171,7 @@ uint32_t RSVP_NmUpdateResvMsg(RSVP_CACHE_LEAF_S *leaf, const RSVP_CACHE_S *tmpl,
             RSVP_RefreshCacheTimer(cache, local);
     }
     if (cache->grVer == nbr->gr.version && RSVP_NmIsRefresh(cache, tmpl)) {
-        if (cache->isAnswered != 1)
+        if (cache->coreState != RSVP_CORE_TAKEN)
             return RSVP_NM_UNANSWERED;
         RSVP_TRACE(RSVP_DBG_RESV, LSP_FMT " resv msg process end\r\n", RSVP_CACHE_SUBGROUP_ARGS(cache));
         return RSVP_OK;

@@ -118,8 +118,8 @@ uint32_t RSVP_UnlinkLeafInResvCache(const RSVP_PKT_INFO_S *pkt, RSVP_SESSIONENTR
             leaf = find();
         }
         if (leaf && leaf->cache) { // when the reservation comes back, the same Resv must not pass for a refresh
-            leaf->isAnswered = 0;
-            leaf->cache->isAnswered = 0;
+            leaf->coreState = RSVP_CORE_NOT_TAKEN;
+            leaf->cache->coreState = RSVP_CORE_NOT_TAKEN;
         }
     }
     return ret;

@@ -40,7 +40,7 @@ static RSVP_MSGID_ENTRY_S *FindReceived(const RSVP_NBR_S *nbr, uint32_t epoch, u
 static bool IsAllAnswered(const RSVP_MSGID_ENTRY_S *entry)
 {
     for (const RSVP_CACHE_S &cache : entry->cacheList)
-        if (cache.isAnswered != 1)
+        if (cache.coreState != RSVP_CORE_TAKEN)
             return false;
     return true;
 }
@@ -49,7 +49,7 @@ static bool IsAllAnswered(const RSVP_MSGID_ENTRY_S *entry)
 static bool IsWantedInFull(const RSVP_MSGID_ENTRY_S *entry, const RSVP_NBR_S *nbr)
 {
     for (const RSVP_CACHE_S &cache : entry->cacheList)
-        if (cache.isAnswered == RSVP_PATH_REOPENED || cache.grVer != nbr->gr.version)
+        if (cache.coreState == RSVP_CORE_REOPENED || cache.grVer != nbr->gr.version)
             return true;
     return false;
 }
@@ -64,7 +64,7 @@ static void HandOverUnanswered(RSVP_MSGID_ENTRY_S *entry, const RSVP_NBR_S *nbr,
         RSVP_CACHE_S *cache = RSVP_ListFirst(entry->cacheList);
         RSVP_ListRemove(entry->cacheList, cache);
         RSVP_ListPushBack(entry->cacheList, cache);
-        if (cache->isAnswered == 1)
+        if (cache->coreState == RSVP_CORE_TAKEN)
             continue;
         if (cache->type == RSVP_CACHE_PATH_RECV)
             RSVP_NmHandOverPath(cache, /*isSame=*/true, local);
@@ -126,7 +126,7 @@ static void FetchBatch(const RSVP_NBR_S *nbr, uint32_t epoch, std::span<const ui
         if (const RSVP_CACHE_S *cache = entry ? RSVP_ListFirst(entry->cacheList) : nullptr)
             caches[count++] = cache;
     for (size_t i = 0; i < count; i++)
-        RSVP_Prefetch(&caches[i]->isAnswered, offsetof(RSVP_CACHE_S, createTime) - offsetof(RSVP_CACHE_S, isAnswered));
+        RSVP_Prefetch(&caches[i]->coreState, offsetof(RSVP_CACHE_S, createTime) - offsetof(RSVP_CACHE_S, coreState));
     TimerId timers[kBatchSize];
     for (size_t i = 0; i < count; i++)
         timers[i] = caches[i]->timer;

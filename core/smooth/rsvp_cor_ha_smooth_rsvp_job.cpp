@@ -318,7 +318,7 @@ static bool SmoothReceivedPath(RSVP_CACHE_S *cache, uint32_t pid, uint16_t versi
 {
     if (cache->corePid != pid || cache->activeVer == version)
         return false;
-    if (cache->isAnswered == RSVP_PATH_TORN) // the tear found the core away; what lives on is refreshed
+    if (cache->coreState == RSVP_CORE_TORN) // the tear found the core away; what lives on is refreshed
         return false;
     if (RSVP_CheckCacheGrVer(cache, local) == 0) {
         RSVP_TRACE(RSVP_DBG_GR, "[RSVP_GR: Gr working, do not send path to core]");

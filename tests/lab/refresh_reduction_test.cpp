@@ -397,12 +397,12 @@ TEST(SummaryRefresh, StateThatTheCoreRefusedIsOfferedAgain)
     const uint32_t handed = cache->coreCount;
     RSVP_CACHE_LEAF_S *leaf = RSVP_TreeFirst(cache->session->leafTree);
     const uint32_t resvsHanded = leaf->coreCount;
-    cache->isAnswered = leaf->isAnswered = leaf->cache->isAnswered = 0; // as after a full queue
+    cache->coreState = leaf->coreState = leaf->cache->coreState = RSVP_CORE_NOT_TAKEN; // as after a full queue
     lab.RunFor(100s);
     EXPECT_GT(cache->coreCount, handed);
-    EXPECT_EQ(cache->isAnswered, 1u);
+    EXPECT_EQ(cache->coreState, RSVP_CORE_TAKEN);
     EXPECT_GT(leaf->coreCount, resvsHanded);
-    EXPECT_EQ(leaf->cache->isAnswered, 1u);
+    EXPECT_EQ(leaf->cache->coreState, RSVP_CORE_TAKEN);
     EXPECT_TRUE(lab.Forwards(lsp));
 }
 

@@ -300,7 +300,7 @@ TEST_F(Caches, ShareAResvAmongItsLeaves)
 
     Answer(RSVP_STATE_RESV, tree, 1, 0x07000001);
     Answer(RSVP_STATE_RESV, tree, 1, 0x07000003);
-    EXPECT_EQ(second->cache->isAnswered, 0u);
+    EXPECT_EQ(second->cache->coreState, RSVP_CORE_NOT_TAKEN);
     Answer(RSVP_STATE_RESV, tree, 1, 0x07000002);
     FromB(RSVP_MSG_RESV, tree);
     EXPECT_EQ(ToCore(), "");
@@ -668,9 +668,10 @@ static std::pair<uint32_t, uint32_t> HandOvers(LabRouter &router)
     std::pair<uint32_t, uint32_t> counts;
     for (const RSVP_SESSIONENTRY_S &session : router.Master().Local()->model.sessionTree) {
         for (const RSVP_CACHE_S &path : session.pathRecvTree)
-            counts = {counts.first + path.coreCount, counts.second + (path.isAnswered == 0)};
+            counts = {counts.first + path.coreCount, counts.second + (path.coreState == RSVP_CORE_NOT_TAKEN)};
         for (const RSVP_CACHE_LEAF_S &leaf : session.leafTree)
-            counts = {counts.first + leaf.coreCount, counts.second + (!leaf.cache || leaf.cache->isAnswered == 0)};
+            counts = {counts.first + leaf.coreCount,
+                      counts.second + (!leaf.cache || leaf.cache->coreState == RSVP_CORE_NOT_TAKEN)};
     }
     return counts;
 }

@@ -656,7 +656,7 @@ TEST_F(LspRepair, IsAwaitedByTheNextHopWhoseCoreSeesTheNextPathEvenIfUnchanged)
     lab.RunFor(100ms);
     Inside c(lab, "C");
     ASSERT_TRUE(c.Psb(lsp));
-    EXPECT_NE(RSVP_TreeFirst(c.Psb(lsp)->lsp->session->pathRecvTree)->isAnswered, 1u);
+    EXPECT_NE(RSVP_TreeFirst(c.Psb(lsp)->lsp->session->pathRecvTree)->coreState, RSVP_CORE_TAKEN);
 }
 
 TEST_F(LspRepair, LetsTheMergePointOutliveItsOldUpstreamNeighbour)
