@@ -1,6 +1,15 @@
 // One S2L sub-LSP of a received Resv: finds the PSB that it answers, checks that it comes from that PSB's next hop,
 // takes the label into the out-branch (RFC 3209 4.1.1), and then has the LSP connected or passes a change upstream.
 // A Resv that comes over a detour goes to core/detour.
+//
+// What another label than before does:
+//
+//   the Resv comes            who names it                                then
+//   by the LSP's own way      a next hop that has set the LSP up anew     the LSP ends, and may be signalled again
+//   as the first of a leaf    a next hop that has set the tree up anew    the leaves under the old label end
+//   over a bypass             a merge point that has set the LSP up anew  the traffic follows
+//   over a detour             the same of a detour                        the traffic follows
+//   for a GMPLS LSP           both directions have to use one label       a ResvErr refuses it
 #include "core/resv/rsvp_cor_resv_s2l.h"
 
 #include <cstdio>
