@@ -64,9 +64,15 @@ static void ForEachPsb(RSVP_LSP_NODE_S *lsp, auto visit, RSVP_LOCAL_DATA_S *loca
 }
 
 // Hands each TLV to 'handle'. The event is acknowledged when they fill the message, whatever became of its LSPs.
-static uint32_t ProcLspEvent(RSVP_READER_S tlvs, const RSVP_PEER_MSG_HEAD_S &head, auto handle, auto acknowledge,
+static uint32_t ProcLspEvent(const uint8_t *msg, const char *name, auto handle, auto acknowledge,
                              RSVP_LOCAL_DATA_S *local)
 {
+    if (RSVP_AnyNull({msg, local}))
+        return RSVP_ERR;
+    RSVP_PEER_MSG_HEAD_S head;
+    RSVP_READER_S tlvs = RSVP_OpenPeerMsg(msg, &head);
+    if (RSVP_Left(tlvs) == 0)
+        return RSVP_FAIL("No TLV in LSC notify %s message(TotalTlvLength = %u)!", name, head.length);
     RSVP_LSCI_EVENT_KEY_S key{};
     uint32_t walked = RSVP_PEER_HEAD_SIZE;
     RSVP_PEER_TLV_S tlv{};
@@ -120,18 +126,12 @@ uint32_t RSVP_HA_ProcLscBatchUpdP2pLspRsp(const RSVP_LSCI_EVENT_KEY_S *key, RSVP
 
 uint32_t RSVP_HA_ProcLscBatchUpdLspRspMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({msg, local}))
-        return RSVP_ERR;
-    RSVP_PEER_MSG_HEAD_S head;
-    RSVP_READER_S tlvs = RSVP_OpenPeerMsg(msg, &head);
-    if (RSVP_Left(tlvs) == 0)
-        return RSVP_FAIL("No TLV in LSC notify lsp xc message(TotalTlvLength = %u)!", head.length);
     auto handle = [&](const RSVP_PEER_TLV_S &tlv, RSVP_LSCI_EVENT_KEY_S *key) {
         RSVP_DecLscNotifyErrLspMsg(tlv, key, local);
         if (uint32_t ret = RSVP_HA_ProcLscBatchUpdP2pLspRsp(key, local); ret != RSVP_OK)
             RSVP_TRACE(RSVP_DBG_ERROR, "BatchUpdate rsp msg fail(ErrCode=%u).\r\n", ret);
     };
-    return ProcLspEvent(tlvs, head, handle, RSVP_LsciSendNotifyLspErrorAck, local);
+    return ProcLspEvent(msg, "lsp xc", handle, RSVP_LsciSendNotifyLspErrorAck, local);
 }
 
 // Token budget
@@ -183,18 +183,12 @@ uint32_t RSVP_ProcTokenExceed(const RSVP_LSCI_EVENT_KEY_S *key, RSVP_LOCAL_DATA_
 
 uint32_t RSVP_ProcLscNotifyTokenExceedMsg(const uint8_t *msg, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({msg, local}))
-        return RSVP_ERR;
-    RSVP_PEER_MSG_HEAD_S head;
-    RSVP_READER_S tlvs = RSVP_OpenPeerMsg(msg, &head);
-    if (RSVP_Left(tlvs) == 0)
-        return RSVP_FAIL("No TLV in LSC notify Token Exceed message(TotalTlvLength = %u)!", head.length);
     auto handle = [&](const RSVP_PEER_TLV_S &tlv, RSVP_LSCI_EVENT_KEY_S *key) {
         RSVP_DecLscNotifyTokenExceedMsg(tlv, key, local);
         if (uint32_t ret = RSVP_ProcTokenExceed(key, local); ret != RSVP_OK)
             RSVP_TRACE(RSVP_DBG_ERROR, "Proc BatchUpdate Lsp Rsp Msg Failed(ErrCode = %u).\r\n", ret);
     };
-    return ProcLspEvent(tlvs, head, handle, RSVP_LsciSendNotifyTokenExceedAck, local);
+    return ProcLspEvent(msg, "Token Exceed", handle, RSVP_LsciSendNotifyTokenExceedAck, local);
 }
 
 // Other events

@@ -144,6 +144,13 @@ uint32_t RSVP_InspectGetHelp(CMF_RSP **rsp, const RSVP_INSPECT_PARAM_S *param, c
     return RSVP_OK;
 }
 
+// Until the answer is full.
+static void ShowAll(RSVP_INSPECT_OUT_S &out, const auto &tree)
+{
+    for (auto *record = RSVP_TreeFirst(tree); record && !out.isFull; record = RSVP_TreeNext(tree, record))
+        Show(out, *record);
+}
+
 static void Show(RSVP_INSPECT_OUT_S &out, const RSVP_INET_SESSION_S &session)
 {
     AddSize(out, sizeof(session));
@@ -161,9 +168,7 @@ uint32_t RSVP_InspectGetInetSession(CMF_RSP **rsp, const RSVP_INSPECT_PARAM_S *p
     RSVP_INSPECT_OUT_S out = RSVP_InspectOpen(rsp, param, local);
     const auto &tree = local->reliable.inetSessionTree;
     if (APP_CMF_IsExistQueryParam(param, local) != 1) {
-        for (RSVP_INET_SESSION_S *session = RSVP_TreeFirst(tree); session && !out.isFull;
-             session = RSVP_TreeNext(tree, session))
-            Show(out, *session);
+        ShowAll(out, tree);
         return RSVP_InspectClose(out);
     }
     // The sessions of neighbours have no local address in their key.
@@ -193,7 +198,6 @@ uint32_t RSVP_InspectGetRsvpPathSrcWlCb(CMF_RSP **rsp, const RSVP_INSPECT_PARAM_
                                         RSVP_LOCAL_DATA_S *local)
 {
     RSVP_INSPECT_OUT_S out = RSVP_InspectOpen(rsp, param, local);
-    const auto &tree = local->model.pathWlTree;
     if (APP_CMF_IsExistQueryParam(param, local) == 1) {
         const uint32_t source = param->second;
         if (const RSVP_PATH_SRC_WL_CB_S *found = RSVP_GetPathSrcWlCb(&source, local))
@@ -202,9 +206,7 @@ uint32_t RSVP_InspectGetRsvpPathSrcWlCb(CMF_RSP **rsp, const RSVP_INSPECT_PARAM_
             RSVP_ASSERT("no path source 0x%x", source);
         return RSVP_InspectClose(out);
     }
-    for (RSVP_PATH_SRC_WL_CB_S *source = RSVP_TreeFirst(tree); source && !out.isFull;
-         source = RSVP_TreeNext(tree, source))
-        Show(out, *source);
+    ShowAll(out, local->model.pathWlTree);
     return RSVP_InspectClose(out);
 }
 
@@ -232,21 +234,22 @@ uint32_t RSVP_InspectGetNbrInfo(CMF_RSP **rsp, const RSVP_INSPECT_PARAM_S *param
             Show(out, *nbr);
         return RSVP_InspectClose(out);
     }
-    for (RSVP_NBR_S *nbr = RSVP_TreeFirst(tree); nbr && !out.isFull; nbr = RSVP_TreeNext(tree, nbr))
-        Show(out, *nbr);
+    ShowAll(out, tree);
     return RSVP_InspectClose(out);
+}
+
+static void Show(RSVP_INSPECT_OUT_S &out, const RSVP_IF_SLOT_S &slot)
+{
+    AddSize(out, sizeof(slot));
+    RSVP_InspectPair(out, "Slot", slot.Slot, "LspCount", slot.LspCount);
+    RSVP_InspectOne(out, "ExceedAlrmFlag", slot.ExceedAlrmFlag);
 }
 
 uint32_t RSVP_InspectGetIfSlotInfo(CMF_RSP **rsp, const RSVP_INSPECT_PARAM_S *param, const void *,
                                    RSVP_LOCAL_DATA_S *local)
 {
     RSVP_INSPECT_OUT_S out = RSVP_InspectOpen(rsp, param, local);
-    const auto &tree = local->interface.slotTree;
-    for (RSVP_IF_SLOT_S *slot = RSVP_TreeFirst(tree); slot && !out.isFull; slot = RSVP_TreeNext(tree, slot)) {
-        AddSize(out, sizeof(*slot));
-        RSVP_InspectPair(out, "Slot", slot->Slot, "LspCount", slot->LspCount);
-        RSVP_InspectOne(out, "ExceedAlrmFlag", slot->ExceedAlrmFlag);
-    }
+    ShowAll(out, local->interface.slotTree);
     return RSVP_InspectClose(out);
 }
 

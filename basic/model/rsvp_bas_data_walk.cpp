@@ -287,24 +287,14 @@ RSVP_PSB_S *RSVP_GetFirstPsbByStartKey(RSVP_S2L_LEAF_KEY_S *key, RSVP_LOCAL_DATA
     return FirstPsbFromSession(session, local);
 }
 
-// Passes every block of a session without GMPLS.
-static constexpr RSVP_PSB_MATCH_COND_S kAnyPsb{
-    .isAnyCType = 1,
-    .destTestMode = RSVP_MATCH_DEST_ANY,
-    .inIfIndex = RSVP_NONE,
-    .outIfIndex = RSVP_NONE,
-    .detourLabel = RSVP_NONE,
-    .outLabel = RSVP_NONE,
-    .frrInUseQuery = RSVP_MATCH_FRR_ANY,
-};
-
 uint32_t RSVP_CreatePsbIterator(RSVP_PSB_ITERATOR_S *iter, RSVP_PSB_S *start, const RSVP_PSB_MATCH_COND_S *cond,
                                 RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({iter, local}))
         return RSVP_ERR;
     *iter = {};
-    iter->own = kAnyPsb;
+    iter->own = RSVP_EVERY_PSB;
+    iter->own.isGmplsFilterOff = 0; // whoever wants those of GMPLS says so
     iter->cond = cond ? cond : &iter->own;
     iter->step = RSVP_PsbIter_Next;
     iter->forwardDel = RSVP_PsbIter_ForwardDel;
