@@ -392,7 +392,7 @@ uint32_t RSVP_InSubGroupAging(RSVP_IN_SUBGROUP_S *inSubGroup, RSVP_LOCAL_DATA_S 
 {
     if (RSVP_AnyNull({inSubGroup, local}))
         return RSVP_ERR;
-    // The last of its blocks would take the sub-group with it. A deletion may also take further blocks, so the walk
+    // The last of its PSBs would take the sub-group with it. A deletion may also take further PSBs, so the walk
     // goes on by key.
     RSVP_REF_S held(inSubGroup, local);
     uint32_t leafDest = 0;
@@ -425,7 +425,7 @@ uint32_t RSVP_AddPsbInLeaf(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, RSVP_LOCAL_DAT
     if (RSVP_AnyNull({lsp, psb, local}))
         return RSVP_ERR;
     if (psb->leaf)
-        return RSVP_OK; // comes again with every refresh of a connected block
+        return RSVP_OK; // comes again with every refresh of a connected PSB
 
     const uint32_t leafDest = psb->leafKey.subLsp.leafDest;
     RSVP_LEAF_S *leaf = RSVP_TreeFind(lsp->leafTree, leafDest);

@@ -97,7 +97,7 @@ uint32_t RSVP_ProcessMtuWhenDelPsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     uint32_t mtu = RSVP_GetOutBranchMtuAfterDelPsb(psb, local);
     RSVP_TRACE(RSVP_DBG_PATHTEAR, "Process Mtu When Del Psb(dest addr:0x%x, OutBranchMtu:%u, NewMtu:%u)",
                psb->leafKey.subLsp.leafDest, outBranch->mtu, mtu);
-    if (mtu == 0 || mtu == RSVP_NONE || mtu == outBranch->mtu) // without another block there is nothing to measure
+    if (mtu == 0 || mtu == RSVP_NONE || mtu == outBranch->mtu) // without another PSB there is nothing to measure
         return RSVP_OK;
     outBranch->mtu = mtu;
     if (RSVP_IsMaster(local))
@@ -132,8 +132,8 @@ uint32_t RSVP_SendReleaseMsgToLsc(RSVP_PSB_S *psb, uint16_t xcFlags, const RSVP_
     return ret;
 }
 
-// Ends what the block waits for. The answer to an action may be being handled right now: the action stays then, and
-// forgets the block.
+// Ends what the PSB waits for. The answer to an action may be being handled right now: the action stays then, and
+// forgets the PSB.
 static void DropAction(RSVP_PSB_S *psb, uint16_t *xcFlags, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_SESSIONENTRY_S *session = psb->lsp ? psb->lsp->session : nullptr;
@@ -180,7 +180,7 @@ uint32_t RSVP_DeletePsb4Detour(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     return RSVP_DeleteMainXc(psb, local);
 }
 
-// What the block itself holds
+// What the PSB itself holds
 
 uint32_t RSVP_DeletePsbFrrInfo(RSVP_PSB_S *psb, uint32_t isBindIdReleased, RSVP_LOCAL_DATA_S *local)
 {
@@ -263,7 +263,7 @@ static void EndUpLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     }
 }
 
-// Takes the block out of its LSP node, which goes with its last block, and its session with the last node.
+// Takes the PSB out of its LSP node, which goes with its last PSB, and its session with the last node.
 static void LeaveLspNode(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_LSP_NODE_S *lsp = psb->lsp;
@@ -272,7 +272,7 @@ static void LeaveLspNode(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
     psb->lsp = nullptr;
     RSVP_DynamicAdjustCirForDelLsp(psb, local);
     if (!lsp)
-        RSVP_ASSERT("a block without its LSP node");
+        RSVP_ASSERT("a PSB without its LSP node");
     else if (lsp->refCount == 0)
         RSVP_DeleteLspNode(&lsp, local);
 }
@@ -295,13 +295,13 @@ uint32_t RSVP_DeletePsb(RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local)
     RSVP_DecPsbCountInIfSlot(psb, local);
     EndUpLsp(psb, local);
 
-    // The release names the hops and the parts that only this block uses, so everything is still linked.
+    // The release names the hops and the parts that only this PSB uses, so everything is still linked.
     RSVP_DeletePsb4ReleaseRes(psb, local);
     RSVP_DeletePsb4Detour(psb, local);
     RSVP_DeleteAllDownStreamNbr(psb, local);
     RSVP_DeleteAllUpStreamNbr(psb, local);
 
-    uint32_t isBindIdReleased = psb->outBranch ? 0 : 1; // shared with the blocks of an out-branch alone
+    uint32_t isBindIdReleased = psb->outBranch ? 0 : 1; // shared with the PSBs of an out-branch alone
     RSVP_DeletePsb4P2mp(psb->inBranch, psb->outBranch, psb, &isBindIdReleased, local);
     LeaveLspNode(psb, local);
     RSVP_TEMIB_DeleteTunnelTable(&psb->leafKey, local);

@@ -95,7 +95,7 @@ uint32_t RSVP_AddPsbInUpStreamNbr(RSVP_PSB_S *psb, RSVP_NBR_S *nbr, RSVP_LOCAL_D
     if (!node)
         return RSVP_ASSERT("no node for an upstream neighbour");
     if (InsertNode(node, nbr->upPsbTree, psb->upNbrTree)) {
-        RSVP_ASSERT("the block has an upstream neighbour that does not know it");
+        RSVP_ASSERT("the PSB has an upstream neighbour that does not know it");
         RSVP_TRACE(RSVP_DBG_ERROR,
                    "Add psb tree in nbr(LocalAddr = 0x%x, NbrAddr = 0x%x) failed!(dest addr:0x%x, src addr:0x%x, "
                    "tunnel id:%d, lsp id:%d, SubGroupID:0x%x, uiSubGroupOrignatorID:0x%x, DestIPAddr: 0x%x).\r\n",
@@ -124,7 +124,7 @@ RSVP_PSB_NBR_NODE_S *RSVP_AddPsbInDownStreamNbr(RSVP_PSB_S *psb, RSVP_NBR_S *nbr
     if (RSVP_AnyNull({psb, nbr, local}))
         return nullptr;
     if (RSVP_TreeFind(nbr->downPsbTree, psb->serial)) {
-        RSVP_ASSERT("the neighbour is downstream of the block already");
+        RSVP_ASSERT("the neighbour is downstream of the PSB already");
         RSVP_TRACE(RSVP_DBG_ERROR, "RSVP Add Psb In Down Stream Nbr failed, no pstPsbNbrNode." LINK_FMT,
                    LINK_ARGS(psb));
         return nullptr;
@@ -294,10 +294,10 @@ void RSVP_AddPsbSrvPriInDownStreamNbrTree(RSVP_NBR_S *nbr, const RSVP_PSB_S *psb
         RSVP_TreeInsert(nbr->srvPriTree, priority);
     }
     RSVP_AddPsbInSrvPriTree(priority, psb, local);
-    DeletePriorityIfEmpty(nbr, priority, local); // no memory for the block
+    DeletePriorityIfEmpty(nbr, priority, local); // no memory for the PSB
 }
 
-// The priority under which the neighbour knows the block; the block's own may have changed since.
+// The priority under which the neighbour knows the PSB; the PSB's own may have changed since.
 static RSVP_SRV_PRI_NODE_S *FindPriorityOf(const RSVP_PSB_S *psb, RSVP_NBR_S *nbr)
 {
     RSVP_SRV_PRI_NODE_S *present = RSVP_TreeFind(nbr->srvPriTree, psb->servicePriority);

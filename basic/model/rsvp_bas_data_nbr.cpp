@@ -360,7 +360,7 @@ static void DeleteNbrAuthentication(RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
         RSVP_DeleteNbrAuth(nbr, local);
 }
 
-// Caches and blocks find their neighbour by its key. One that is still linked here would later be taken out of the list
+// Caches and PSBs find their neighbour by its key. One that is still linked here would later be taken out of the list
 // of a new neighbour with the same key.
 static void UnlinkFromNbr(RSVP_NBR_S *nbr)
 {

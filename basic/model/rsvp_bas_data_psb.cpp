@@ -207,7 +207,7 @@ static void TakeOwnSubGroup(const RSVP_PSB_S *psb, RSVP_SENDER_TEMPLATE_KEY_S *o
     out->subGroupOrigId = psb->leafKey.subLsp.subGroupOrigId;
 }
 
-// Downstream knows a P2MP block by the sub-group that this router chose.
+// Downstream knows a P2MP PSB by the sub-group that this router chose.
 static void TakeSubGroupForDownstream(const RSVP_PSB_S *psb, RSVP_SENDER_TEMPLATE_KEY_S *out)
 {
     if (psb->leafKey.cType != RSVP_SESSION_P2MP) {

@@ -86,7 +86,7 @@ static void LeaveOutBranch(RSVP_OUT_BRANCH_S *outBranch, RSVP_PSB_S *psb, uint32
         !RSVP_GetOtherValidPsbOnOutBranch(psb, outBranch, local))
         outBranch->state = RSVP_BRANCH_FREE;
     RSVP_RemovePsbFromOutBranch(outBranch, psb, isBindIdReleased, local);
-    if (outBranch->isSoftPreempted) // otherwise none of its blocks is
+    if (outBranch->isSoftPreempted) // otherwise none of its PSBs is
         RSVP_UpdateOutBranchSoftPreemptState(outBranch, local);
     if (RSVP_ListSize(outBranch->psbList) != 0)
         return;
@@ -143,7 +143,7 @@ uint32_t RSVP_RemovePsbFromLeaf(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, RSVP_LOCA
         return RSVP_ERR;
     RSVP_LEAF_S *leaf = psb->leaf;
     if (!leaf || !RSVP_ListIsLinked(leaf->psbList, psb))
-        return RSVP_ASSERT("a block that is in no leaf entry");
+        return RSVP_ASSERT("a PSB that is in no leaf entry");
     RSVP_ListRemove(leaf->psbList, psb);
     psb->leaf = nullptr;
     if (RSVP_ListSize(leaf->psbList) != 0)
@@ -158,14 +158,14 @@ uint32_t RSVP_RemovePsbFromLeaf(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, RSVP_LOCA
 
 // Binding of an out-branch to a bypass
 
-// Requests name the block that speaks for the branch from now on.
+// Requests name the PSB that speaks for the branch from now on.
 static void AskFrr(RSVP_PSB_S *psb, uint8_t request, uint32_t *failures, const char *failText, RSVP_LOCAL_DATA_S *local)
 {
     if (!RSVP_IsMaster(local))
         return;
     const RSVP_PSB_NBR_NODE_S *downNode = RSVP_GetPsbNbrNodeFromDownStreamNbrPsb(psb, local);
     if (!downNode)
-        RSVP_ASSERT("a bound block without a downstream neighbour");
+        RSVP_ASSERT("a bound PSB without a downstream neighbour");
     if (RSVP_SendLscMsgTommgr(psb, RSVP_LSC_FRR, 0, request, 0, downNode, local) == RSVP_OK)
         return;
     RSVP_CountUp(*failures);
@@ -191,7 +191,7 @@ void RSVP_NotifyLscUnBindInfoWhenDeletePsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *l
                local);
 }
 
-// The block that goes may be the one from which the standby was yet to hear which binding is the branch's.
+// The PSB that goes may be the one from which the standby was yet to hear which binding is the branch's.
 static void RepeatBinding(const RSVP_PSB_S *same, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_HA_RealBkpUpdateLsp(same, local);
@@ -273,7 +273,7 @@ static void RevertToBound(RSVP_PSB_S *psb, uint32_t *isBindIdReleased, RSVP_LOCA
     RSVP_PSB_S *next = same ? same : other;
     if (!next) {
         if (RSVP_IsMaster(local)) {
-            RSVP_ASSERT("a bound out-branch without a bound block");
+            RSVP_ASSERT("a bound out-branch without a bound PSB");
             RSVP_NotifyLscUnBindInfoWhenDeletePsb(psb, local);
         }
         psb->outBranch->BindingId = 0;
@@ -398,7 +398,7 @@ static void ClearSharedRecords(RSVP_LSP_NODE_S *lsp, RSVP_LOCAL_DATA_S *local)
     DeleteAll<RSVP_DeleteOutSubGroup>(lsp, lsp->outSubGroupTree, local);
     RSVP_FreeAll(lsp->leafTree, local, [](RSVP_LEAF_S *leaf) {
         if (RSVP_ListSize(leaf->psbList) != 0)
-            RSVP_ASSERT("a leaf entry lists blocks that are gone");
+            RSVP_ASSERT("a leaf entry lists PSBs that are gone");
     });
 }
 

@@ -29,6 +29,6 @@ void RSVP_RemoveS2LFlowDescNodeFromMsg(uint16_t lspId, const RSVP_S2L_SUB_LSP_KE
 void RSVP_RemoveDescNodeFromFlowDescNode(const RSVP_S2L_SUB_LSP_KEY_S *key, uint32_t sender,
                                          RSVP_FILTER_SPEC_NODE_S *filter, RSVP_LOCAL_DATA_S *local);
 
-// Drops the first waiting Path of the LSP that came from this neighbour.
+// Drops the waiting Paths of the LSP that came from this neighbour.
 void RSVP_DeletePathFromListWhenProcPathTear(RSVP_SESSIONENTRY_S *session, const RSVP_NBR_KEY_S *nbrKey, uint16_t lspId,
                                              RSVP_LOCAL_DATA_S *local);
