@@ -98,20 +98,20 @@ Loop::Time RandomNetwork::ReturnLimit() const
     return hasKeys ? 2 * refresh : 25s;
 }
 
-static bool IsGmpls(Lab &lab, const Lsp &lsp)
-{
-    const CrossConnect *xc = lab[lab.world.network.Owner(lsp.sender)->node->name].lsc.Find(lsp);
-    return xc && xc->switching != 0;
-}
-
 // Something fails and returns, and everybody is watched.
 std::string RandomNetwork::StrikeWatched()
 {
     if (!Has("watch", 2))
         return "";
+    // An LSP that takes another way under the same LSP ID is refused where the old one has not timed out yet, and a
+    // GMPLS LSP times out without its control channel. The EROs of both name the egress itself, or nothing.
+    const auto isStrict = [this](const Lsp &lsp) {
+        const auto route = routes.find(lsp);
+        return route != routes.end() && !route->second.empty() && !route->second.contains(lsp.destination);
+    };
     std::set<Lsp> everybody;
     for (const auto &[lsp, way] : Bystanders())
-        if (!IsGmpls(lab, lsp)) // which may time out while its control channel is down
+        if (isStrict(lsp))
             everybody.insert(lsp);
     Tell("everybody is watched");
     watch.Begin(everybody, ReturnLimit());

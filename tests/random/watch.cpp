@@ -113,6 +113,8 @@ void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
     const Loop::Time now = lab.world.loop.Now();
     std::set<const Link *> ended = hit, lost;
     noticed = now;
+    if (!hit.empty()) // one end knows nothing of it, and what it has to send again comes with its next refresh
+        returnLimit = std::max<Loop::Time>(returnLimit, 45s);
     wasSilent = isEnd && isSilent; // so that messages were lost, which come again with the next refresh
     isSilent = false;
     for (const auto &link : lab.world.network.Links()) {
