@@ -72,7 +72,7 @@ std::string Tracer::EnterBypass(LabRouter &router, const BypassBinding &bypass, 
     if (found != bypass.tunnel)
         return " | no bypass";
     if (labels.empty()) // the merge point is the egress, and the packet leaves the bypass there
-        return Tracer{lab, entry->first.lsp}.Switch(router, entry->second, labels, hops + 1);
+        return Tracer{lab, entry->first.lsp, lost}.Switch(router, entry->second, labels, hops + 1);
     return Switch(router, entry->second, labels, hops + 1);
 }
 
