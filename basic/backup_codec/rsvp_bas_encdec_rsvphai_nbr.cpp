@@ -283,6 +283,8 @@ static void WireGlobal(auto &io, auto &data)
     WIRE_U32(data.tokenExceed);
     WIRE_U32(data.LspThresAlarm);
     WIRE_U32(data.LspTotalAlarm);
+    WIRE_U32(data.RsvpBootSecHigh);
+    WIRE_U32(data.RsvpBootSecLow);
 }
 
 static bool IsRaised(uint32_t alarmId, const RSVP_LOCAL_DATA_S *local)
@@ -299,7 +301,9 @@ void RSVP_EncGlobalDataTlv_BckUp(RSVP_WRITER_S &out, RSVP_LOCAL_DATA_S *local)
                                 .resetByLsrId = local->lsp.resetByLsrId,
                                 .tokenExceed = local->lsp.tokenExceed,
                                 .LspThresAlarm = IsRaised(RSVP_ALARM_LSP_THRESHOLD, local),
-                                .LspTotalAlarm = IsRaised(RSVP_ALARM_LSP_TOTAL, local)};
+                                .LspTotalAlarm = IsRaised(RSVP_ALARM_LSP_TOTAL, local),
+                                .RsvpBootSecHigh = local->RsvpBootSecHigh,
+                                .RsvpBootSecLow = local->RsvpBootSecLow};
     auto tlv = RSVP_BeginPeerTlv(out, RSVP_HAI_TLV_GLOBAL);
     WireGlobal(out, data);
 }

@@ -22,6 +22,10 @@ uint32_t RSVP_HA_RcvRealGlobalDataBackupMsg(const RSVP_PEER_TLV_S &tlv, RSVP_LOC
     local->lsp.tokenExceed = read.tokenExceed == 1;
     local->maintain.LspThresAlarm = read.LspThresAlarm;
     local->maintain.LspTotalAlarm = read.LspTotalAlarm;
+    if (read.RsvpBootSecHigh != 0 || read.RsvpBootSecLow != 0) { // another one in its Hellos would tell of a restart
+        local->RsvpBootSecHigh = read.RsvpBootSecHigh;
+        local->RsvpBootSecLow = read.RsvpBootSecLow;
+    }
     return RSVP_OK;
 }
 
