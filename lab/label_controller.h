@@ -103,6 +103,9 @@ class LabelController : public StandIn
     void Forget(uint32_t instance); // it has left the router: its LSPs go
     std::string Dump() const;       // a line for each cross-connect
 
+    // For a router without an instance: what it forwards, with labels of its own choice; no value: the LSP has gone.
+    void Set(const Lsp &lsp, const std::optional<CrossConnect> &xc);
+
   private:
     struct Leaves { // each with the batch that stood when it was named last
         std::map<uint32_t, uint32_t> own;

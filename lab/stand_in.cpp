@@ -254,8 +254,8 @@ void StandIn::Send(const Bytes &message)
         Note(message, true);
     std::deque<Bytes> &unsent = Talk().unsent;
     unsent.push_back(message);
-    if (onSend)
-        onSend(unsent.back());
+    for (const auto &change : onSend)
+        change(unsent.back());
     if (unsent.size() == 1)
         Flush();
 }

@@ -59,7 +59,8 @@ class StandIn
     void Ignore(uint8_t type);
     void OnAnswer(std::function<void(const Bytes &answer)> told) { onAnswer = std::move(told); } // of the instance
 
-    void OnSend(std::function<void(Bytes &message)> change) { onSend = std::move(change); } // just before it leaves
+    // Just before a message leaves; each that was given, in turn.
+    void OnSend(std::function<void(Bytes &message)> change) { onSend.push_back(std::move(change)); }
 
     void Delay(Loop::Time each) { delay = each; } // before it looks at a message
     void Rate(uint32_t perSecond);                // of messages; 0: no limit
@@ -130,7 +131,7 @@ class StandIn
     Component &component;
     std::map<uint8_t, Answer> answers;
     std::function<void(const Bytes &answer)> onAnswer;
-    std::function<void(Bytes &message)> onSend;
+    std::vector<std::function<void(Bytes &message)>> onSend;
     std::vector<Bytes> requests;
     std::map<uint8_t, size_t> counts;
     std::map<uint32_t, Conversation> conversations; // by instance

@@ -7,7 +7,6 @@
 #include "lab/packet_text.h"
 #include "lab/te_link.h"
 #include "platform/host.h"
-#include "tests/random/other_make.h"
 #include "tests/random/verdict.h"
 
 using namespace std::chrono_literals;
@@ -109,12 +108,19 @@ RandomNetwork::RandomNetwork(const RandomSetup &wanted)
 
 // Chance
 
-// The last router and the last link are the stranger's.
+// The last router and the last link are the stranger's. One of another make runs no instance.
 LabRouter &RandomNetwork::AnyRouter()
 {
     const size_t count = lab.Routers().size() - 1;
     LabRouter &router = *lab.Routers()[Below(count)];
+    if (router.instances.empty())
+        return AnyRouter();
     return !hurried || &router == hurried || OneIn(3) ? router : lab[hurried->Name()];
+}
+
+LabRouter &RandomNetwork::AnyIngress()
+{
+    return other && OneIn(lab.Routers().size()) ? other->Place() : AnyRouter();
 }
 
 Link &RandomNetwork::AnyLink()
@@ -249,15 +255,15 @@ void RandomNetwork::ChooseKeys()
     }
 }
 
-// A link with a key is left as it is.
-void RandomNetwork::ChooseMakes()
+// It has no keys, and trees and bidirectional LSPs do not begin there.
+void RandomNetwork::ChooseOther()
 {
-    for (const auto &link : lab.world.network.Links()) {
-        if (OneIn(2) || !keys[link.get()].key.empty())
-            continue;
-        makes[link.get()] = static_cast<uint32_t>(random()) & kAllHabits;
-        Tell("link " + NameOf(*link) + " has other makes: " + HabitNames(makes[link.get()]));
-    }
+    LabRouter &router = AnyRouter();
+    for (const auto &end : router.sim.node.interfaces)
+        keys.erase(end->link);
+    const uint32_t habits = static_cast<uint32_t>(random() & random()) & OtherRouter::kAllHabits;
+    other.emplace(lab, router.Name(), habits);
+    Tell(router.Name() + " is of another make: " + OtherRouter::NamesOf(habits));
 }
 
 void RandomNetwork::Configure()
@@ -270,8 +276,8 @@ void RandomNetwork::Configure()
     hasStranger = Has("stranger", 5);
     if (Has("keys", 3) || hasStranger)
         ChooseKeys();
-    if (Has("makes", 3))
-        ChooseMakes();
+    if (Has("makes", 3) && !hasStranger)
+        ChooseOther();
     lab.world.network.Links().back()->Down(); // the stranger's
     for (const auto &router : lab.Routers()) {
         const TeSiteConfig site{.autoFrr = AnyOf(kAutoFrr), .p2mpAutoFrr = OneIn(2)};
@@ -354,12 +360,6 @@ bool RandomNetwork::PassesBackup(const uint8_t *message)
 
 PacketFate RandomNetwork::Fate(Link &link, const PacketEvent &packet)
 {
-    if (const auto make = makes.find(&link); make != makes.end() && !isAsItIs) {
-        if (std::optional<Bytes> other = InOtherMake(packet, make->second)) {
-            Resend(packet.from, packet.to, std::move(*other));
-            return kDrop;
-        }
-    }
     const Weather &now = weather[&link];
     const auto meets = [this](uint32_t percent) { return percent != 0 && fates() % 100 < percent; };
     const auto anyDelay = [this] { return Loop::Time(fates() % (fates() % 4 == 0 ? 3'000'000 : 20'000)); };
@@ -374,10 +374,8 @@ PacketFate RandomNetwork::Fate(Link &link, const PacketEvent &packet)
 
 void RandomNetwork::Resend(const Interface &from, const Interface &to, Bytes bytes)
 {
-    isAsItIs = true;
     from.link->Send(*from.node->Find(from.index), *to.node->Find(to.index),
                     std::make_shared<Packet>(Packet{std::move(bytes)}));
-    isAsItIs = false;
 }
 
 void RandomNetwork::Until(Loop::Time time, std::function<void()> mend)

@@ -3,7 +3,7 @@
 // all must be well (verdict.h). Then one thing alone happens, which may cost nobody but those whom it hits.
 //
 // The routers A to F form a ring with a chord from B to F; G is linked to A, B, D and E, and in some seeds two pairs of
-// routers have a second link. In some, neighbours on some links are of other makes (other_make.h), and in some every
+// routers have a second link. In some, one router is of another make (tests/support/other_router.h), and in some every
 // link has a key, but for that of a stranger who attacks B.
 #pragma once
 #include <cstdio>
@@ -17,6 +17,7 @@
 #include "tests/random/chance.h"
 #include "tests/random/story.h"
 #include "tests/random/watch.h"
+#include "tests/support/other_router.h"
 #include "tests/support/wire_packet.h"
 
 struct RandomSetup {
@@ -61,7 +62,8 @@ class RandomNetwork : Chance
     static const Choice kStrikes[]; // the events that happen alone
 
     // Chance
-    LabRouter &AnyRouter();
+    LabRouter &AnyRouter(); // of this make
+    LabRouter &AnyIngress();
     size_t AnyInstance(const LabRouter &router);
     Link &AnyLink();
     std::vector<Way> WaysFrom(LabRouter &root, const std::function<bool(const Hop &)> &mayUse = {});
@@ -75,14 +77,14 @@ class RandomNetwork : Chance
     void ConfigureLinks(LabRouter &router, bool hasHello);
     void ChooseKeys();
     void Diagnose();
-    void ChooseMakes();
+    void ChooseOther();
     void NoteRecords();
     ConfigRecord OtherThan(const ConfigRecord &record);
     void Listen();
     void Tell(const std::string &text) const { story.Tell(text); }
     bool PassesBackup(const uint8_t *message);
     PacketFate Fate(Link &link, const PacketEvent &packet);
-    void Resend(const Interface &from, const Interface &to, Bytes bytes); // as it is
+    void Resend(const Interface &from, const Interface &to, Bytes bytes);
     void Mend();
     void Calm();
     void Raise(Link &link);
@@ -168,8 +170,6 @@ class RandomNetwork : Chance
     std::map<Lsp, std::set<uint32_t>> routes; // the addresses in the ERO of each LSP that is no tree
     std::map<const Link *, KeyConfig> keys;
     std::map<const Link *, Weather> weather;
-    std::map<const Link *, uint32_t> makes;                    // the habits of both ends
-    bool isAsItIs = false;                                     // the packet that is being sent
     std::vector<std::pair<LabRouter *, ConfigRecord>> records; // of the configuration, as they should be
     std::vector<Bytes> overheard;                              // one packet of many, for the stranger
     std::map<size_t, std::function<void()>> mends;             // by number
@@ -188,5 +188,6 @@ class RandomNetwork : Chance
     bool hasStranger = false;
     Story story;
     Watch watch;
-    Lab lab; // last: its end runs the clock
+    Lab lab;                          // its end runs the clock
+    std::optional<OtherRouter> other; // in the place of one of its routers
 };

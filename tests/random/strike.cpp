@@ -71,6 +71,8 @@ std::string RandomNetwork::LoseMasters()
     const auto isExplained = [this](const RootCause &cause) { return IsCutOff(cause.lsp); };
     std::string faults;
     for (const auto &router : lab.Routers()) {
+        if (router->instances.empty())
+            continue;
         Supervisor &supervisor = router->sim.supervisor;
         const uint32_t pid = router->instances[AnyInstance(*router)].Pid();
         if (!faults.empty() || !supervisor.IsProtected(pid))
@@ -101,7 +103,7 @@ Loop::Time RandomNetwork::ReturnLimit() const
 // Something fails and returns, and everybody is watched.
 std::string RandomNetwork::StrikeWatched()
 {
-    if (!Has("watch", 2))
+    if (!Has("watch", 2) || other) // which may lose an LSP for longer
         return "";
     // An LSP that takes another way under the same LSP ID is refused where the old one has not timed out yet, and a
     // GMPLS LSP times out without its control channel. The EROs of both name the egress itself, or nothing.

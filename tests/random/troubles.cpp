@@ -211,7 +211,7 @@ bool RandomNetwork::PassOn(const Link &link)
 {
     for (const Interface *end : link.Ends()) {
         const LabRouter &router = lab[end->node->name];
-        if (router.instances.size() == 1)
+        if (router.instances.size() <= 1)
             continue;
         const size_t owner = AnyInstance(router);
         Tell(router.Name() + "'s interface " + std::to_string(end->index) + " passes to instance " +

@@ -35,8 +35,9 @@ std::vector<Hop> RandomNetwork::HopsAlong(const Way &way)
 
 void RandomNetwork::AddAlongAnyWay(LspSpec spec)
 {
-    LabRouter &ingress = AnyRouter();
-    const std::vector<Way> ways = WaysFrom(ingress);
+    const auto mayUse = [&](const Hop &hop) { return !spec.gmpls || !lab[hop.in->node->name].instances.empty(); };
+    LabRouter &ingress = spec.gmpls ? AnyRouter() : AnyIngress();
+    const std::vector<Way> ways = WaysFrom(ingress, mayUse);
     if (ways.empty())
         return;
     const Way &way = AnyOf(ways);
@@ -55,7 +56,7 @@ void RandomNetwork::AddAlongAnyWay(LspSpec spec)
 // Without an ERO, or with the egress as a loose hop.
 void RandomNetwork::AddLoose()
 {
-    LabRouter &ingress = AnyRouter();
+    LabRouter &ingress = AnyIngress();
     LabRouter &egress = AnyRouter();
     if (&ingress == &egress)
         return;

@@ -54,13 +54,28 @@ std::string WirePacket::Objects() const
     return text;
 }
 
+const Bytes *WirePacket::Find(uint8_t classNum) const
+{
+    const size_t index = IndexOf(classNum);
+    return index == objects.size() ? nullptr : &objects[index];
+}
+
+uint32_t WirePacket::Source() const
+{
+    return LoadBe32(&ipHead[12]);
+}
+
+WirePacket &WirePacket::Put(const Bytes &object)
+{
+    const size_t index = IndexOf(object[2]);
+    objects.resize(std::max(objects.size(), index + 1));
+    objects[index] = object;
+    return *this;
+}
+
 WirePacket &WirePacket::Set(const std::string &object)
 {
-    const Bytes bytes = FromHex(object);
-    const size_t index = IndexOf(bytes[2]);
-    objects.resize(std::max(objects.size(), index + 1));
-    objects[index] = bytes;
-    return *this;
+    return Put(FromHex(object));
 }
 
 WirePacket &WirePacket::Insert(const std::string &more, uint8_t beforeClass)
@@ -84,6 +99,13 @@ WirePacket &WirePacket::Remove(uint8_t classNum)
 WirePacket &WirePacket::Type(uint8_t msgType)
 {
     head[1] = msgType;
+    return *this;
+}
+
+WirePacket &WirePacket::Flags(uint8_t flags)
+{
+    constexpr uint8_t kVersion = 0x10;
+    head[0] = kVersion | flags;
     return *this;
 }
 

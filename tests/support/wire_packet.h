@@ -18,19 +18,26 @@ class WirePacket
 
     std::string Object(uint8_t classNum) const; // the first of the class in words, with its header; empty: none
     std::string Objects() const;                // a line for each
+    const Bytes *Find(uint8_t classNum) const;  // the first of the class; null: none
+    uint8_t Type() const { return head[1]; }
+    uint8_t Flags() const { return head[0] & 0x0F; } // 1: capable of refresh reduction
+    uint32_t Source() const;
     uint8_t IpTtl() const { return ipHead[8]; }
     uint8_t SendTtl() const { return head[4]; }
 
     // Objects are written in hexadecimal, with their header.
     WirePacket &Set(const std::string &object); // in place of the first of its class, else at the end
+    WirePacket &Put(const Bytes &object);       // the same
     WirePacket &Insert(const std::string &objects, uint8_t beforeClass);
     WirePacket &Append(const std::string &objects);
     WirePacket &Remove(uint8_t classNum);
     WirePacket &Type(uint8_t msgType);
+    WirePacket &Flags(uint8_t flags);
     WirePacket &Between(std::string_view source, std::string_view destination);
     WirePacket &Ttls(uint8_t ipTtl, uint8_t sendTtl);
     WirePacket &Alert(bool isOn); // the Router Alert option, in place of all others
     std::vector<Bytes> &All() { return objects; }
+    const std::vector<Bytes> &All() const { return objects; }
     Bytes Build() const; // with lengths and checksums
 
   private:
