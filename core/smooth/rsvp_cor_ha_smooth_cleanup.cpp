@@ -3,6 +3,8 @@
 // restarts are left to graceful restart.
 #include "core/smooth/rsvp_cor_ha_smooth_cleanup.h"
 
+#include <algorithm>
+
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_psb.h"
 #include "basic/model/rsvp_bas_data_query.h"
@@ -29,6 +31,7 @@
 #include "include/rsvp_type_lsp.h"
 #include "include/rsvp_type_msg.h"
 #include "include/rsvp_type_session.h"
+#include "platform/calendar.h"
 #include "platform/log.h"
 #include "platform/text.h"
 #include "platform/timer.h"
@@ -52,21 +55,21 @@ static uint32_t WaitFor(uint32_t refreshMs, uint32_t fewPsbs, const RSVP_LOCAL_D
     return RSVP_PeriodMs((psbs > fewPsbs ? 4 : 2) * (lifetime + RSVP_Random(refreshMs)));
 }
 
+// Of the messages by which an LSP lives on this hop. 0: unknown.
+static uint32_t RefreshPeriodAt(const RSVP_PSB_NBR_NODE_S *node, const RSVP_PSB_S *psb, bool isUpstream)
+{
+    if (!RSVP_IsDetourNode(node))
+        return !psb ? 0 : isUpstream ? psb->pathRefreshMs : psb->resvRefreshMs;
+    if (isUpstream)
+        return node->upDetour ? node->upDetour->pathRefreshMs : 0;
+    return node->downDetour ? node->downDetour->resvRefreshMs : 0;
+}
+
 static uint32_t RefreshPeriodOf(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
-    if (const RSVP_PSB_NBR_NODE_S *up = RSVP_TreeFirst(nbr->upPsbTree)) {
-        if (RSVP_IsDetourNode(up))
-            return up->upDetour ? up->upDetour->pathRefreshMs : 0;
-        const RSVP_PSB_S *psb = RSVP_GetPsbByLeafKey(&up->psbKey, local);
-        return psb ? psb->pathRefreshMs : 0;
-    }
-    const RSVP_PSB_NBR_NODE_S *down = RSVP_TreeFirst(nbr->downPsbTree);
-    if (!down)
-        return 0;
-    if (RSVP_IsDetourNode(down))
-        return down->downDetour ? down->downDetour->resvRefreshMs : 0;
-    const RSVP_PSB_S *psb = RSVP_GetPsbByLeafKey(&down->psbKey, local);
-    return psb ? psb->resvRefreshMs : 0;
+    const RSVP_PSB_NBR_NODE_S *up = RSVP_TreeFirst(nbr->upPsbTree);
+    const RSVP_PSB_NBR_NODE_S *first = up ? up : RSVP_TreeFirst(nbr->downPsbTree);
+    return first ? RefreshPeriodAt(first, RSVP_GetPsbByLeafKey(&first->psbKey, local), up != nullptr) : 0;
 }
 
 uint32_t RSVP_HA_GetTimeOutIntvByNbr(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
@@ -223,6 +226,7 @@ enum : uint32_t { // resumePhase
 enum : uint32_t { // param
     kPid = 0,     // the instance through which the LSPs come
     kCleaned = 1, // by the phase in hand
+    kLeftMs = 2,  // the longest time that an LSP still has
 };
 
 static constexpr RSVP_JOB_DEF_S kCleanUpJob{.jobType = RSVP_JOBTYPE_SLOW_LOWEST,
@@ -337,14 +341,11 @@ static bool HasReceiveCache(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *no
     return isUpstream ? isAnyFrom(session->pathRecvTree) : isAnyFrom(session->resvRecvTree);
 }
 
-static bool LoseStaleHop(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, bool isUpstream, const RSVP_DI_RSVP_CB_S *instance,
-                         RSVP_LOCAL_DATA_S *local)
+static bool IsHopStale(const RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node, bool isUpstream,
+                       const RSVP_DI_RSVP_CB_S *instance, const RSVP_LOCAL_DATA_S *local)
 {
     const bool areCachesHere = instance->pid == local->RsvpPid;
-    if (areCachesHere ? HasReceiveCache(psb, node, isUpstream) : node->passiveVer == instance->passive.version)
-        return false;
-    (isUpstream ? RSVP_ProUpStreamNbrDelete : RSVP_ProDownStreamNbrDelete)(nullptr, &psb, node, local);
-    return true;
+    return areCachesHere ? !HasReceiveCache(psb, node, isUpstream) : node->passiveVer != instance->passive.version;
 }
 
 struct SIDE_S {
@@ -380,6 +381,16 @@ static constexpr SIDE_S kResvSide{kResvState,
                                   &RSVP_DI_PARTNER_STAT_S::cleanedRsbs,
                                   &RSVP_DI_PARTNER_STAT_S::lastCleanedRsb};
 
+// The timer goes by the shortest refresh period of the neighbour, which may refresh this LSP more slowly.
+static uint32_t LeftMs(uint32_t refreshMs, const RSVP_DI_PARTNER_STAT_S *statistics, const RSVP_LOCAL_DATA_S *local)
+{
+    CpuTick now{};
+    QOD_GetCpuTick(&now);
+    const uint64_t passed = QOD_CpuTick2Ms(now) - QOD_CpuTick2Ms(statistics->smoothStart);
+    const uint32_t lifetime = RSVP_NmLifetime(local->intake.keepMultiplier, refreshMs);
+    return passed < lifetime ? lifetime - static_cast<uint32_t>(passed) : 0;
+}
+
 static void DeleteStale(const SIDE_S &side, RSVP_PSB_S *psb, const RSVP_DI_RSVP_CB_S *instance,
                         RSVP_LOCAL_DATA_S *local)
 {
@@ -401,10 +412,18 @@ static uint32_t CleanUp(const SIDE_S &side, RSVP_JOB_CB_S *job, RSVP_NBR_S *nbr,
     RSVP_PSB_BUDGET_S budget{.limit = local->peers.haCfg.DiCleanUpSliceNum};
     const uint32_t ret = RSVP_WalkNbrPsbs(
         nbr->*side.psbTree, job->resumePsb, budget, local, [&](RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node) {
-            if (RSVP_IsDetourMatter(psb, node))
-                return LoseStaleHop(psb, node, side.phase == kPathState, instance, local);
-            if (!side.isStale(psb, nbr, instance->passive.version, local))
+            const bool isUpstream = side.phase == kPathState, isDetour = RSVP_IsDetourMatter(psb, node);
+            if (isDetour ? !IsHopStale(psb, node, isUpstream, instance, local)
+                         : !side.isStale(psb, nbr, instance->passive.version, local))
                 return false;
+            if (const uint32_t left = LeftMs(RefreshPeriodAt(node, psb, isUpstream), statistics, local); left != 0) {
+                job->param[kLeftMs] = std::max(job->param[kLeftMs], left);
+                return false;
+            }
+            if (isDetour) {
+                (isUpstream ? RSVP_ProUpStreamNbrDelete : RSVP_ProDownStreamNbrDelete)(nullptr, &psb, node, local);
+                return true;
+            }
             last = psb->leafKey;
             DeleteStale(side, psb, instance, local);
             return true;
@@ -535,7 +554,10 @@ uint32_t RSVP_HA_BkgdRsvpDiCleanUp(RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)
             return RSVP_BKGD_CONTINUE;
         job->resumePhase = kResvState;
     }
-    if (job->resumePhase == kResvState)
-        return RunPhase(RSVP_HA_BkgdRsvpDiCleanUpRsb, job, nbr, instance, statistics, local);
+    if (job->resumePhase == kResvState &&
+        RunPhase(RSVP_HA_BkgdRsvpDiCleanUpRsb, job, nbr, instance, statistics, local) == RSVP_BKGD_CONTINUE)
+        return RSVP_BKGD_CONTINUE;
+    if (job->param[kLeftMs] != 0 && nbr->diCleanTimer == 0)
+        RSVP_StartTimer(&nbr->diCleanTimer, kCleanUpTimer, {job->param[kLeftMs]}, nbr->key, local);
     return RSVP_BKGD_COMPLETE;
 }
