@@ -15,6 +15,7 @@
 #include "core/bypass/rsvp_cor_frr_timer.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
+#include "include/rsvp_type_session.h"
 
 static constexpr RSVP_SOURCE_S kSource{1133, "rsvp_cor_frr_check"};
 
@@ -33,6 +34,10 @@ uint32_t RSVP_CheckIfPsbNeedProcFRRBind(const RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *
     }
     if (!psb->sessionAttr || (psb->sessionAttr->flags & RSVP_ATTR_LABEL_RECORDING) == 0) {
         RSVP_FRR_COUNT(noLabelRecording, "BIT_LABEL_RECORD not set in SessionFlag, no need to bind.");
+        return 0;
+    }
+    if (psb->lsp->session->style.style == RSVP_STYLE_FF) { // a PLR expects shared explicit style of its merge point
+        RSVP_TRACE(RSVP_DBG_FRR, "Fixed filter, no need to bind.");
         return 0;
     }
     if (!psb->resvRro) {
