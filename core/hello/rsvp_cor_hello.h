@@ -58,5 +58,5 @@ uint32_t RSVP_UpdateHelloInstance(RSVP_NBR_GR_INFO_S *gr, RSVP_NBR_HELLO_INFO_S 
                                   uint16_t *events, RSVP_LOCAL_DATA_S *local);
 void RSVP_UpdateLastHelloIpttlForIntfNbr(const RSVP_COMM_MSG_S *msg, const RSVP_HELLO_PEER_S &peer,
                                          RSVP_LOCAL_DATA_S *local);
-// A refreshed Path or Resv is a sign of life of the neighbour of its cache.
+// A received Path or Resv, new or refreshed, is a sign of life of the neighbour of its cache.
 uint32_t RSVP_ImplicitHelloRefresh(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);

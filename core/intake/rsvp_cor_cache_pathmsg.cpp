@@ -66,7 +66,6 @@ static uint32_t UpdateInPlace(RSVP_CACHE_S *cache, const RSVP_CACHE_S *tmpl, RSV
                               RSVP_LOCAL_DATA_S *local)
 {
     SetLifetime(cache, tmpl->refreshMs, local);
-    RSVP_ImplicitHelloRefresh(cache, local);
     if (cache->timer != 0)
         RSVP_RefreshCacheTimer(cache, local);
 
@@ -301,6 +300,7 @@ static uint32_t TakePath(RSVP_PKT_INFO_S *pkt, const RSVP_CACHE_S &tmpl, const R
     ret = isNew ? TakeNew(&cache, &tmpl, local) : RSVP_NmUpdatePathMsg(&cache, &tmpl, &isSame, local);
     if (ret == RSVP_ERR)
         return RSVP_ERR;
+    RSVP_ImplicitHelloRefresh(cache, local);
     if (RSVP_NmProcMsgId(pkt, cache, messageId, local) == RSVP_ERR)
         return RefuseMsgId(pkt, local);
     if (ret == RSVP_OK || (isCoreSought && !isSame && AskForCore(cache, local)))

@@ -166,7 +166,6 @@ uint32_t RSVP_NmUpdateResvMsg(RSVP_CACHE_LEAF_S *leaf, const RSVP_CACHE_S *tmpl,
     RSVP_CACHE_S *cache = leaf->cache;
     if (cache->msgLength == tmpl->msgLength) {
         cache->lifetime = RSVP_NmLifetime(local->intake.keepMultiplier, tmpl->refreshMs);
-        RSVP_ImplicitHelloRefresh(cache, local);
         if (cache->timer != 0)
             RSVP_RefreshCacheTimer(cache, local);
     }
@@ -236,6 +235,7 @@ uint32_t RSVP_NmProcResvSpecificFilter(RSVP_PKT_INFO_S *pkt, RSVP_CACHE_LEAF_S *
     uint32_t ret = TakeResv(pkt, leaf, tmpl, messageId, local);
     if (!IsTaken(ret))
         return RSVP_NmRefuse(pkt, ret);
+    RSVP_ImplicitHelloRefresh(leaf->cache, local);
     if (RSVP_NmProcMsgId(pkt, leaf->cache, messageId, local) == RSVP_ERR)
         return RSVP_NmRefuse(pkt, RSVP_ERR);
     info.messageId.flags = 0; // one Ack for the message, however many senders it names
