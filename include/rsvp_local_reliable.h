@@ -7,6 +7,7 @@
 #include "include/rsvp_type_cache.h"
 
 struct RSVP_KEYCHAIN_NODE_S;
+struct RSVP_WAITING_PACKET_S;
 
 enum : uint8_t { // phase of the refresh walk within a session
     RSVP_REFRESH_START = 0,
@@ -61,8 +62,9 @@ struct RSVP_LOCAL_RELIABLE_S {
     uint32_t maxChallenge;      // challenges without a response before the handshake is given up
 
     // What senders without a key can make this router keep is bounded.
-    RSVP_LIST_S<RSVP_RECV_AUTH_S> unprovenList; // not owned; oldest first
-    RSVP_AUTH_STRANGER_S strangers[64];         // a ring
-    uint32_t nextStranger;                      // place written next
-    TimerId strangerTimer;                      // periodic while there is one
+    RSVP_LIST_S<RSVP_RECV_AUTH_S> unprovenList;     // not owned; oldest first
+    RSVP_LIST_S<RSVP_WAITING_PACKET_S> waitingList; // owned; oldest first
+    RSVP_AUTH_STRANGER_S strangers[64];             // a ring
+    uint32_t nextStranger;                          // place written next
+    TimerId strangerTimer;                          // periodic while there is one
 };

@@ -50,6 +50,15 @@ struct RSVP_RECV_AUTH_S {
     RSVP_NBR_KEY_S nbrKey;
 };
 
+struct RSVP_WAITING_PACKET_S { // a PLR's, until its node identifier is known; allocated for its bytes
+    DLL_NODE waitingNode;
+    uint64_t arrivedMs; // since 1970
+    uint32_t hopAddr;
+    uint32_t ifIndex;
+    uint32_t length;
+    uint8_t packet[]; // begins with the IP header
+};
+
 struct RSVP_KEYCHAIN_NODE_S { // a keychain that some configuration names
     AVL3_NODE treeNode;
     uint16_t keychain;

@@ -37,6 +37,7 @@
 #include "core/interface/rsvp_cor_if_addr.h"
 #include "core/reliable/rsvp_cor_auth.h"
 #include "core/reliable/rsvp_cor_auth_cfg.h"
+#include "core/reliable/rsvp_cor_auth_state.h"
 #include "core/reliable/rsvp_cor_reliable.h"
 #include "core/reliable/rsvp_cor_srefresh.h"
 #include "include/rsvp_free_all.h"
@@ -162,6 +163,7 @@ uint32_t RSVP_InitTreesInLocal(RSVP_LOCAL_DATA_S *local)
     RSVP_TREE_INIT(local->reliable.retransTree, RSVP_CompareMsgId, msgId, treeNode);
     RSVP_TREE_INIT(local->reliable.inetSessionTree, RSVP_CompareInetSession, key, treeNode);
     RSVP_LIST_INIT(local->reliable.unprovenList, unprovenNode);
+    RSVP_LIST_INIT(local->reliable.waitingList, waitingNode);
     RSVP_TREE_INIT(local->reliable.keychainTree, RSVP_CompareUshort, keychain, treeNode);
     RSVP_TREE_INIT(local->tunnel.temibTunnelTree, RSVP_TEMIB_tunnelTable_AVLCompare, key, treeNode);
     RSVP_TREE_INIT(local->cspf.rroReorderTree, RSVP_CompareUint32, sequence, treeNode);
@@ -465,6 +467,7 @@ void RSVP_DestructGlobelTree(RSVP_LOCAL_DATA_S *local)
     RSVP_DestroyIfTree(local);
     RSVP_DestroyKeyChainTree(local);
     RSVP_StopTimer(&local->reliable.strangerTimer, local);
+    RSVP_DropWaitingPackets(local);
     RSVP_DestroyEvtLogTree(local);
     RSVP_DestroyOrluHealthExceptionInfo(local);
     RSVP_HistoryAlarmDestroy(local);

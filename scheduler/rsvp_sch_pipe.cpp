@@ -10,6 +10,7 @@
 #include "include/rsvp_log.h"
 #include "include/rsvp_mem.h"
 #include "include/rsvp_object.h"
+#include "include/rsvp_type_auth.h"
 #include "include/rsvp_type_packet.h"
 #include "platform/bytes.h"
 #include "platform/host.h"
@@ -173,7 +174,8 @@ static uint32_t TakePacket(RSVP_PKT_INFO_S *pkt, uint8_t *packet, uint32_t lengt
     return ret == RSVP_OK ? HandToNeighbourSide(pkt, local) : ret;
 }
 
-// It was counted when it came.
+// These two were counted when they came.
+
 uint32_t RSVP_ProcKnownPath(uint8_t *packet, uint32_t length, uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
 {
     if (RSVP_AnyNull({packet, local}))
@@ -181,6 +183,15 @@ uint32_t RSVP_ProcKnownPath(uint8_t *packet, uint32_t length, uint32_t ifIndex, 
     const SOCK_RECV_S info{.ifIndex = ifIndex};
     RSVP_PKT_INFO_S pkt{.ucIsKnown = 1};
     return TakePacket(&pkt, packet, length, &info, local);
+}
+
+uint32_t RSVP_ProcWaitingPacket(RSVP_WAITING_PACKET_S *waiting, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({waiting, local}))
+        return RSVP_ERR;
+    const SOCK_RECV_S info{.ifIndex = waiting->ifIndex};
+    RSVP_PKT_INFO_S pkt{};
+    return TakePacket(&pkt, waiting->packet, waiting->length, &info, local);
 }
 
 uint32_t RSVP_ProcSocketData(uint8_t *packet, uint32_t length, const SOCK_RECV_S *info, RSVP_LOCAL_DATA_S *local)

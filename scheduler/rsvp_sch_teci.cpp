@@ -15,6 +15,7 @@
 #include "core/hello/rsvp_cor_gr_nbr.h"
 #include "core/lsp/rsvp_cor_act_tc.h"
 #include "core/path/rsvp_cor_path_ero.h"
+#include "core/reliable/rsvp_cor_auth_state.h"
 #include "include/rsvp_count.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_type_nbr.h"
@@ -146,10 +147,11 @@ void RSVP_ProcNodeIdQueryMsg(const RSVP_CSPF_HOP_RSP_S *answer, RSVP_LOCAL_DATA_
         RSVP_TRACE(RSVP_DBG_EVENT, "Find Nbr node id = 0x%x.\r\n", hop.routerId);
     }
     RSVP_CountUp(local->cspf.nodeIdReply);
-    if (isFound)
-        return;
-    RSVP_ProcMsgWithoutNbrNodeId(nbrAddr, answer->transNo, local);
-    RSVP_TRACE(RSVP_DBG_EVENT, "Can not find Nbr node id by nbr addr = 0x%x.\r\n", nbrAddr);
+    if (!isFound) {
+        RSVP_ProcMsgWithoutNbrNodeId(nbrAddr, answer->transNo, local);
+        RSVP_TRACE(RSVP_DBG_EVENT, "Can not find Nbr node id by nbr addr = 0x%x.\r\n", nbrAddr);
+    }
+    RSVP_TakeWaitingPackets(nbrAddr, local);
 }
 
 // Other hop queries

@@ -330,10 +330,12 @@ static bool EvadesKeyOfLink(const RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local
     return link && link->pstCfgAutu && RSVP_GetRecieveAuthKeyId(link->pstCfgAutu, local) != RSVP_ERR;
 }
 
-// Until path computation has told whether the sender is one of the manual peers.
+// Until path computation has told whether the sender is one of the manual peers. A neighbour on a link repeats its
+// message; what comes over a bypass is kept, since the LSP may not last until the PLR refreshes it.
 static uint32_t WaitForNodeId(const RSVP_PKT_INFO_S *pkt, const RSVP_MSG_PART_S *part, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_NBR_S *nbr = RSVP_AdmitAuthSender(pkt, local)) {
+    RSVP_NBR_S *nbr = RSVP_AdmitAuthSender(pkt, local);
+    if (nbr) {
         nbr->recvAuth->handshakeFlag = HasHandshakeFlag(&part->integrity);
         if (HasHandshakeFlag(&part->integrity)) {
             RSVP_TRACE(RSVP_DBG_AUTH, "Nbr need continue send challenge. " RSVP_AUTH_NBR_FMT, RSVP_AUTH_NBR_ARGS(nbr));
@@ -342,7 +344,7 @@ static uint32_t WaitForNodeId(const RSVP_PKT_INFO_S *pkt, const RSVP_MSG_PART_S 
     }
     RSVP_TRACE(RSVP_DBG_AUTH, "Asynchronism get lsrid, do not proc this time!Nbr" RSVP_AUTH_NBR_FMT, pkt->uiLocalAddr,
                pkt->uiHopAddr);
-    return RSVP_ERR;
+    return nbr && part->isFrrInUse == 1 && RSVP_KeepWaitingPacket(pkt, local) ? RSVP_AUTH_ASKS : RSVP_ERR;
 }
 
 static uint32_t Judge(RSVP_PKT_INFO_S *pkt, RSVP_MSG_PART_S *part, const RSVP_NBR_S *sender, RSVP_LOCAL_DATA_S *local)

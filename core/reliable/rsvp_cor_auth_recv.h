@@ -4,7 +4,7 @@
 
 struct RSVP_INTEGRITY_S;
 
-inline constexpr uint32_t RSVP_AUTH_ASKS = 2; // another instance may send the packet back, and then it is good
+inline constexpr uint32_t RSVP_AUTH_ASKS = 2; // another instance or path computation; the packet may come again
 
 // Every packet passes here after its first pass; everything but RSVP_OK drops it. 'ifEntry' may be null. A packet
 // whose claim to come over a bypass is not believed loses that mark.

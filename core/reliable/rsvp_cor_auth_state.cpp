@@ -1,9 +1,10 @@
 // The receive state of a neighbour that signs its packets (RFC 2747 4.2) and its lifetime. Source addresses can be
 // forged at will, so all that is kept before a sender has proved itself is bounded here: the states that wait for a
-// node identifier or a handshake, and the alarms.
+// node identifier or a handshake, the packets that do, and the alarms.
 #include "core/reliable/rsvp_cor_auth_state.h"
 
 #include <algorithm>
+#include <cstring>
 #include <iterator>
 
 #include "basic/maintain/rsvp_bas_fm.h"
@@ -18,7 +19,9 @@
 #include "include/rsvp_type_auth.h"
 #include "include/rsvp_type_nbr.h"
 #include "include/rsvp_type_packet.h"
+#include "platform/calendar.h"
 #include "scheduler/rsvp_bas_timer_start.h"
+#include "scheduler/rsvp_sch_pipe.h"
 
 static constexpr RSVP_SOURCE_S kSource{1047, "rsvp_cor_auth_state"};
 
@@ -254,4 +257,68 @@ RSVP_NBR_S *RSVP_AdmitAuthSender(const RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *
     if (isNew)
         DropState(nbr, local);
     return nullptr;
+}
+
+// Packets that wait for the node identifier of their sender
+
+static void FreeWaiting(RSVP_WAITING_PACKET_S *waiting, RSVP_LOCAL_DATA_S *local)
+{
+    explicit_bzero(waiting->packet, waiting->length); // it may hold a password
+    RSVP_Free(&waiting, local);
+}
+
+static void DropOldest(RSVP_LOCAL_DATA_S *local)
+{
+    RSVP_WAITING_PACKET_S *oldest = RSVP_ListFirst(local->reliable.waitingList);
+    RSVP_ListRemove(local->reliable.waitingList, oldest);
+    FreeWaiting(oldest, local);
+}
+
+bool RSVP_KeepWaitingPacket(const RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local)
+{
+    constexpr uint32_t kMostWaiting = 1000;
+    constexpr uint32_t kLongest = 4096;
+    if (RSVP_AnyNull({pkt, local}) || pkt->usPktLen > kLongest)
+        return false;
+    auto *waiting = static_cast<RSVP_WAITING_PACKET_S *>(
+        RSVP_AllocZeroed(RSVP_MEM_AUTH, sizeof(RSVP_WAITING_PACKET_S) + pkt->usPktLen, local));
+    if (!waiting)
+        return false;
+    waiting->arrivedMs = QOD_MsSince1970();
+    waiting->hopAddr = pkt->uiHopAddr;
+    waiting->ifIndex = local->codec.rcvPacket.inIfIndex;
+    waiting->length = pkt->usPktLen;
+    memcpy(waiting->packet, pkt->pucPkt, pkt->usPktLen);
+    if (RSVP_ListSize(local->reliable.waitingList) == kMostWaiting)
+        DropOldest(local);
+    RSVP_ListPushBack(local->reliable.waitingList, waiting);
+    return true;
+}
+
+void RSVP_TakeWaitingPackets(uint32_t hopAddr, RSVP_LOCAL_DATA_S *local)
+{
+    constexpr uint64_t kLongestMs = 5000; // the LSP may have gone another way since
+    if (RSVP_AnyNull({local}))
+        return;
+    auto &list = local->reliable.waitingList;
+    RSVP_LIST_S<RSVP_WAITING_PACKET_S> ready; // what has to wait again goes to the other one
+    RSVP_LIST_INIT(ready, waitingNode);
+    for (RSVP_WAITING_PACKET_S &waiting : list) {
+        if (waiting.hopAddr != hopAddr)
+            continue;
+        RSVP_ListRemove(list, &waiting);
+        RSVP_ListPushBack(ready, &waiting);
+    }
+    for (RSVP_WAITING_PACKET_S &waiting : ready) {
+        if (QOD_MsSince1970() - waiting.arrivedMs <= kLongestMs)
+            RSVP_ProcWaitingPacket(&waiting, local);
+        RSVP_ListRemove(ready, &waiting);
+        FreeWaiting(&waiting, local);
+    }
+}
+
+void RSVP_DropWaitingPackets(RSVP_LOCAL_DATA_S *local)
+{
+    while (!RSVP_AnyNull({local}) && RSVP_ListSize(local->reliable.waitingList) != 0)
+        DropOldest(local);
 }

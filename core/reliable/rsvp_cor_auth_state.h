@@ -25,6 +25,11 @@ void RSVP_ForgetSeqNums(RSVP_RECV_AUTH_S *state, RSVP_LOCAL_DATA_S *local); // t
 // Stops the challenge timer and forgets the Challenge that was sent.
 void RSVP_EndHandshake(RSVP_RECV_AUTH_S *state, RSVP_LOCAL_DATA_S *local);
 
+// Packets over a bypass that come before the node identifier of their PLR is known.
+bool RSVP_KeepWaitingPacket(const RSVP_PKT_INFO_S *pkt, RSVP_LOCAL_DATA_S *local);
+void RSVP_TakeWaitingPackets(uint32_t hopAddr, RSVP_LOCAL_DATA_S *local); // it is known now, or that there is none
+void RSVP_DropWaitingPackets(RSVP_LOCAL_DATA_S *local);
+
 // The authentication-failure alarm. That of a sender which is no neighbour is cleared after a lifetime of silence, or
 // to make room.
 void RSVP_RaiseAuthAlarm(const RSVP_NBR_KEY_S &key, RSVP_LOCAL_DATA_S *local);
