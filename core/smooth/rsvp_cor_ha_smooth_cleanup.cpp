@@ -47,6 +47,8 @@ static void Count(uint32_t what, RSVP_LOCAL_DATA_S *local)
 
 // How long to wait
 
+static constexpr uint32_t kUsualRefreshMs = 30000; // where the period is unknown
+
 // Twice the lifetime of RSVP state, and four times on a router that has many LSPs to hear of.
 static uint32_t WaitFor(uint32_t refreshMs, uint32_t fewPsbs, const RSVP_LOCAL_DATA_S *local)
 {
@@ -74,7 +76,6 @@ static uint32_t RefreshPeriodOf(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 
 uint32_t RSVP_HA_GetTimeOutIntvByNbr(const RSVP_NBR_S *nbr, RSVP_LOCAL_DATA_S *local)
 {
-    constexpr uint32_t kUsualRefreshMs = 30000;
     constexpr uint32_t kFewPsbs = 2000;
     if (RSVP_AnyNull({nbr, local}))
         return 0;
@@ -226,7 +227,7 @@ enum : uint32_t { // resumePhase
 enum : uint32_t { // param
     kPid = 0,     // the instance through which the LSPs come
     kCleaned = 1, // by the phase in hand
-    kLeftMs = 2,  // the longest time that an LSP still has
+    kLeftMs = 2,  // until the next stale LSP has outlived its refresh period; 0: there is none
 };
 
 static constexpr RSVP_JOB_DEF_S kCleanUpJob{.jobType = RSVP_JOBTYPE_SLOW_LOWEST,
@@ -387,7 +388,8 @@ static uint32_t LeftMs(uint32_t refreshMs, const RSVP_DI_PARTNER_STAT_S *statist
     CpuTick now{};
     QOD_GetCpuTick(&now);
     const uint64_t passed = QOD_CpuTick2Ms(now) - QOD_CpuTick2Ms(statistics->smoothStart);
-    const uint32_t lifetime = RSVP_NmLifetime(local->intake.keepMultiplier, refreshMs);
+    const uint32_t lifetime =
+        RSVP_NmLifetime(local->intake.keepMultiplier, refreshMs != 0 ? refreshMs : kUsualRefreshMs);
     return passed < lifetime ? lifetime - static_cast<uint32_t>(passed) : 0;
 }
 
@@ -416,8 +418,12 @@ static uint32_t CleanUp(const SIDE_S &side, RSVP_JOB_CB_S *job, RSVP_NBR_S *nbr,
             if (isDetour ? !IsHopStale(psb, node, isUpstream, instance, local)
                          : !side.isStale(psb, nbr, instance->passive.version, local))
                 return false;
-            if (const uint32_t left = LeftMs(RefreshPeriodAt(node, psb, isUpstream), statistics, local); left != 0) {
-                job->param[kLeftMs] = std::max(job->param[kLeftMs], left);
+            const uint32_t refreshMs = RefreshPeriodAt(node, psb, isUpstream);
+            if (!isUpstream && refreshMs == 0) // no Resv has come yet: the LSP lives by its Path alone
+                return false;
+            if (const uint32_t left = LeftMs(refreshMs, statistics, local); left != 0) {
+                uint32_t &next = job->param[kLeftMs];
+                next = next == 0 ? left : std::min(next, left);
                 return false;
             }
             if (isDetour) {
