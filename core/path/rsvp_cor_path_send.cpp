@@ -333,8 +333,11 @@ static uint32_t HandOver(RSVP_PSB_S *psb, uint32_t outIfIndex, uint16_t transTyp
                          "\r\n" RSVP_PSB_FMT,
                          trans.ifIndex, RSVP_PSB_ARGS(psb));
     }
-    if (outIf)
+    if (outIf) {
         RSVP_SetDiTransMsgFlag(outIf, &trans, psb, transType, local);
+        if (outIf->ownerPid != RSVP_NO_PID) // the interface may have passed to it since the route was found
+            psb->downNmPid = outIf->ownerPid;
+    }
     RSVP_TRACE(RSVP_DBG_PATH, "Send path msg to NM.\r\n" RSVP_PSB_FMT, RSVP_PSB_ARGS(psb));
     return RSVP_SendTransMsgToNm(&trans, local);
 }

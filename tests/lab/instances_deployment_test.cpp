@@ -151,6 +151,34 @@ TEST(InstancesDeployment, AnLspWithADetourFollowsAnInterfaceThatChangesHands)
     }
 }
 
+// The LSP comes while B's interface changes hands, and its first Path leaves by the former owner: the job that ends the
+// LSPs there has got as far as D, which is a neighbour over the bypass. Without RSVP on the interface the LSP goes on
+// over its detour, but keeps the hop.
+TEST(InstancesDeployment, AnLspThatEndsWhileRsvpIsOffLeavesNoPathToItsNextHop)
+{
+    constexpr uint32_t kToC = 3;
+    Lab lab("A-B-C A-E-C B-E B-D C-D", {.instances = {"B: C"}, .isAtWork = false});
+    ConfigureAll(lab, GlobalConfig{.detour = true});
+    lab.Start();
+    TunnelManager &tem = lab["A"].tem;
+    lab["B"].tem.bypasses.Create({.to = "D", .via = "C", .protects = "D"});
+    tem.Create(Protected({.to = "D", .via = "B", .tunnel = 2}));
+    lab.RunFor(10s);
+    lab.Between("B", "D").Down();
+    lab.RunFor(10s);
+    PassInterface(lab["B"], kToC, 0);
+    lab.RunFor(100ms);
+    tem.Create(Protected({.to = "C", .via = "B"}, FastReroute{.methods = FastReroute::kOneToOne}));
+    lab.RunFor(1min);
+    Unconfigure(lab["B"], InterfaceConfig{.ifIndex = kToC});
+    lab.RunFor(1s);
+    tem.DeleteAll();
+    lab.RunFor(1s);
+    Configure(lab["B"], InterfaceConfig{.ifIndex = kToC});
+    lab.RunFor(10min);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
 // B's core is in the first instance, and has lost the LSP. The second still has A's Path, which A no longer sends.
 TEST(InstancesDeployment, AnInterfaceThatChangesHandsLeavesNoPathBehind)
 {
