@@ -6,13 +6,18 @@
 namespace
 {
 struct Tracer {
-    using Labels = std::vector<uint32_t>; // the outer one last
+    struct Label {
+        uint32_t value;
+        Lsp lsp; // that it was given to
+    };
+    using Labels = std::vector<Label>; // the outer one last
     static constexpr int kMaxHops = 64;
 
     std::string Arrive(LabRouter &router, Labels labels, int hops) const;
-    std::string Switch(LabRouter &router, const CrossConnect &xc, const Labels &inner, int hops) const;
-    std::string Leave(LabRouter &router, const OutSegment &out, Labels labels, int hops) const;
-    std::string EnterBypass(LabRouter &router, const BypassBinding &bypass, Labels labels, int hops) const;
+    std::string Switch(LabRouter &router, const Lsp &on, const CrossConnect &xc, const Labels &inner, int hops) const;
+    std::string Leave(LabRouter &router, const Lsp &on, const OutSegment &out, Labels labels, int hops) const;
+    std::string EnterBypass(LabRouter &router, const Lsp &on, const BypassBinding &bypass, Labels labels,
+                            int hops) const;
     bool IsLost(const LabRouter &router, const OutSegment &out) const;
 
     Lab &lab;
@@ -29,17 +34,18 @@ bool EndsAt(const LabRouter &router, const Lsp &lsp)
 std::string Tracer::Arrive(LabRouter &router, Labels labels, int hops) const
 {
     for (; !labels.empty(); labels.pop_back()) {
-        if (labels.back() == kExplicitNull || labels.back() == kImplicitNull)
+        const auto &[label, owner] = labels.back();
+        if (label == kExplicitNull || label == kImplicitNull)
             continue;
-        const auto *entry = router.lsc.Lookup(labels.back());
+        const auto *entry = router.lsc.Lookup(label);
         if (!entry)
             return " | unknown label";
         const auto &[key, xc] = *entry;
-        if (labels.size() == 1 && key.lsp != lsp)
+        if (key.lsp != owner)
             return " | label of " + key.lsp.Text();
         if (!xc.outs.empty() || xc.isOnDetour) {
             labels.pop_back();
-            return (xc.isEgress ? "*" : "") + Switch(router, xc, labels, hops);
+            return (xc.isEgress ? "*" : "") + Switch(router, key.lsp, xc, labels, hops);
         }
         if (!EndsAt(router, key.lsp))
             return " | no out-segment";
@@ -47,22 +53,24 @@ std::string Tracer::Arrive(LabRouter &router, Labels labels, int hops) const
     return EndsAt(router, lsp) ? "" : " | not the egress";
 }
 
-std::string Tracer::Switch(LabRouter &router, const CrossConnect &xc, const Labels &inner, int hops) const
+std::string Tracer::Switch(LabRouter &router, const Lsp &on, const CrossConnect &xc, const Labels &inner,
+                           int hops) const
 {
     if (xc.isOnDetour || (xc.detour && !xc.outs.empty() && IsLost(router, xc.outs[0])))
-        return Leave(router, *xc.detour, inner, hops);
+        return Leave(router, on, *xc.detour, inner, hops);
     if (xc.outs.size() == 1)
-        return Leave(router, xc.outs[0], inner, hops);
+        return Leave(router, on, xc.outs[0], inner, hops);
     std::string text;
     for (const OutSegment &out : xc.outs)
-        text += " (" + Leave(router, out, inner, hops).substr(1) + ")";
+        text += " (" + Leave(router, on, out, inner, hops).substr(1) + ")";
     return text.empty() ? " | no out-segment" : text;
 }
 
-std::string Tracer::EnterBypass(LabRouter &router, const BypassBinding &bypass, Labels labels, int hops) const
+std::string Tracer::EnterBypass(LabRouter &router, const Lsp &on, const BypassBinding &bypass, Labels labels,
+                                int hops) const
 {
     if (bypass.mergeLabel != kImplicitNull)
-        labels.push_back(bypass.mergeLabel);
+        labels.push_back({bypass.mergeLabel, on});
     const LabelController::Table &table = router.lsc.CrossConnects();
     const auto entry = table.lower_bound({bypass.tunnel, 0});
     if (entry == table.end())
@@ -72,8 +80,8 @@ std::string Tracer::EnterBypass(LabRouter &router, const BypassBinding &bypass, 
     if (found != bypass.tunnel)
         return " | no bypass";
     if (labels.empty()) // the merge point is the egress, and the packet leaves the bypass there
-        return Tracer{lab, entry->first.lsp, lost}.Switch(router, entry->second, labels, hops + 1);
-    return Switch(router, entry->second, labels, hops + 1);
+        return Tracer{lab, entry->first.lsp, lost}.Switch(router, entry->first.lsp, entry->second, labels, hops + 1);
+    return Switch(router, entry->first.lsp, entry->second, labels, hops + 1);
 }
 
 bool Tracer::IsLost(const LabRouter &router, const OutSegment &out) const
@@ -82,14 +90,14 @@ bool Tracer::IsLost(const LabRouter &router, const OutSegment &out) const
     return lost && from && lost->contains(from->link);
 }
 
-std::string Tracer::Leave(LabRouter &router, const OutSegment &out, Labels labels, int hops) const
+std::string Tracer::Leave(LabRouter &router, const Lsp &on, const OutSegment &out, Labels labels, int hops) const
 {
     if (hops > kMaxHops)
         return " | loop";
     if (out.bypass && (out.bypass->isInUse || IsLost(router, out)))
         return lost && !router.tem.bypasses.Tunnels().contains(out.bypass->tunnel.tunnel)
                    ? " | bypass withdrawn"
-                   : EnterBypass(router, *out.bypass, labels, hops);
+                   : EnterBypass(router, on, *out.bypass, labels, hops);
     const Interface *from = router.sim.node.Find(out.ifIndex);
     if (!from || !from->IsUp())
         return " | link down";
@@ -101,10 +109,10 @@ std::string Tracer::Leave(LabRouter &router, const OutSegment &out, Labels label
     if (from->link && from->link->IsSilent())
         return " | link silent";
 
-    labels.push_back(out.label);
+    labels.push_back({out.label, on});
     std::string text = " > " + to->node->name;
     for (auto label = labels.rbegin(); label != labels.rend(); ++label)
-        text += (label == labels.rbegin() ? " " : "/") + std::to_string(*label);
+        text += (label == labels.rbegin() ? " " : "/") + std::to_string(label->value);
     return text + Arrive(lab[to->node->name], labels, hops + 1);
 }
 } // namespace
@@ -116,7 +124,7 @@ static std::string FromIngress(const Tracer &tracer)
         return "| no ingress";
     LabRouter &ingress = tracer.lab[sender->node->name];
     const CrossConnect *xc = ingress.lsc.Find(tracer.lsp);
-    return sender->node->name + (xc ? tracer.Switch(ingress, *xc, {}, 0) : " | no cross-connect");
+    return sender->node->name + (xc ? tracer.Switch(ingress, tracer.lsp, *xc, {}, 0) : " | no cross-connect");
 }
 
 std::string TraceLsp(Lab &lab, const Lsp &lsp)
@@ -141,7 +149,7 @@ std::string TraceBackup(Lab &lab, LabRouter &plr, const Lsp &lsp)
         out.bypass->isInUse = true;
     if (!switched.isOnDetour && switched.outs.empty())
         return "";
-    return plr.Name() + Tracer{lab, lsp}.Switch(plr, switched, {}, 0);
+    return plr.Name() + Tracer{lab, lsp}.Switch(plr, lsp, switched, {}, 0);
 }
 
 std::string TraceLspBack(Lab &lab, const Lsp &lsp)
