@@ -2,17 +2,23 @@
 
 #include <algorithm>
 
+#include "core/hello/rsvp_cor_hello_timer.h"
 #include "include/rsvp_local.h"
 #include "include/rsvp_type_nbr.h"
+#include "platform/timer.h"
 
-bool HasHello(const LabRouter &router, const Interface &end)
+using namespace std::chrono_literals;
+
+std::optional<Loop::Time> HelloPeriod(const LabRouter &router, const Interface &end)
 {
     for (const LabInstance &instance : router.instances)
         if (const RSVP_LOCAL_DATA_S *local = instance.Master().Local())
             for (const RSVP_NBR_S &nbr : local->model.nbrTree)
-                if (nbr.key.localAddr == end.addresses.front().ip && nbr.hello.state == RSVP_HELLO_ESTABLISHED)
-                    return true;
-    return false;
+                if (nbr.key.localAddr == end.addresses.front().ip && nbr.hello.state == RSVP_HELLO_ESTABLISHED) {
+                    const void *timer = APPTMR_GetTimerParam(local->frame.timerInst, nbr.hello.helloTimer);
+                    return static_cast<const RSVP_HELLO_TIMER_PARAM_S *>(timer)->periodMs * 1ms;
+                }
+    return std::nullopt;
 }
 
 bool HasBfd(const LabRouter &router, const Interface &end)

@@ -1,5 +1,6 @@
 // What random events look for at a router.
 #pragma once
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -19,7 +20,11 @@ inline std::vector<Lsp> LspsOf(const TunnelManager &tem, uint16_t tunnel)
 }
 
 // At this end of a link, with the neighbour there.
-bool HasHello(const LabRouter &router, const Interface &end);
+std::optional<Loop::Time> HelloPeriod(const LabRouter &router, const Interface &end); // while it answers
+inline bool HasHello(const LabRouter &router, const Interface &end)
+{
+    return HelloPeriod(router, end).has_value();
+}
 bool HasBfd(const LabRouter &router, const Interface &end);
 
 bool IsRepairedBy(const LabRouter &router, const Lsp &lsp); // goes on over a bypass or a detour there

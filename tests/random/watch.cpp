@@ -96,16 +96,25 @@ void Watch::Judge(Flow &flow)
     flow.hasReturned = now - lastTime > kSettling;
 }
 
-// Returns after how long the loss of a silent link is noticed at both ends, if it ever is.
+// Returns after how long the loss of a silent link is noticed at both ends, if it ever is. A router that has just
+// answered a Hello counts from the next period on, and takes the fourth miss for a loss. The periods of a new master
+// are long.
 static std::optional<Loop::Time> NoticeTime(Lab &lab, const Link &link)
 {
-    constexpr Loop::Time kBfd = 1s, kHello = 15s;
-    const auto isAll = [&](bool (*isSeenBy)(const LabRouter &router, const Interface &end)) {
-        return std::ranges::all_of(link.Ends(), [&](auto *end) { return isSeenBy(lab[end->node->name], *end); });
-    };
-    if (isAll(HasBfd))
+    constexpr Loop::Time kBfd = 1s;
+    constexpr int kPeriods = 5;
+    bool hasBfd = true, hasHello = true;
+    Loop::Time longest{};
+    for (const Interface *end : link.Ends()) {
+        const LabRouter &router = lab[end->node->name];
+        const std::optional<Loop::Time> period = HelloPeriod(router, *end);
+        hasBfd = hasBfd && HasBfd(router, *end);
+        hasHello = hasHello && period;
+        longest = std::max(longest, period.value_or(0s));
+    }
+    if (hasBfd)
         return kBfd;
-    return isAll(HasHello) ? std::optional(kHello) : std::nullopt;
+    return hasHello ? std::optional(kPeriods * longest) : std::nullopt;
 }
 
 void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
