@@ -465,6 +465,7 @@ void OtherRouter::TakePath(Interface &in, const WirePacket &message, const Sende
         state.pathLease = {id, lifetime, lab.world.loop.Now() + lifetime};
         if (!isNew && state.in == &in && state.path.All() == path.All())
             continue;
+        const Entry former = *entry;
         state.path = path;
         state.in = &in;
         if (state.subGroup == 0 && sender.leaves.size() != 1)
@@ -473,6 +474,8 @@ void OtherRouter::TakePath(Interface &in, const WirePacket &message, const Sende
             SendPath(*entry);
         Forward(sender.lsp);
         SendResv(*entry);
+        if ((habits & kMergesSenders) != 0 && former.second.PreviousHop() != state.PreviousHop())
+            SendResv(former); // names those that have stayed there
     }
 }
 
@@ -570,7 +573,6 @@ uint16_t OtherRouter::BypassFor(const State &state) const
 // Where the Path of an LSP goes; also when it has left, its tear is repeated there.
 uint32_t OtherRouter::PlaceOf(const State &state)
 {
-    constexpr uint32_t kBypass = 1 << 16;
     if (!state.next)
         return kNowhere;
     return state.isRepaired ? kBypass | state.bypass : state.next->out->index;
@@ -695,6 +697,7 @@ void OtherRouter::SendPath(Entry &entry)
         state.next = hop;
         state.bypass = BypassFor(state);
     }
+    ForgetTearsOverBypasses(key);
     if (state.next)
         return Stand(key, PlaceOf(state),
                      {PathOf(entry, std::move(route)), state.next->out, state.next->in->addresses.front().ip,
@@ -724,6 +727,13 @@ void OtherRouter::TearPath(const Entry &entry)
     Standing tear = path->second;
     tear.message = Message(RSVP_MSG_PATHTEAR, path->second.message.Source(), key.leaf, path->second.message);
     Stand(key, PlaceOf(state), std::move(tear));
+}
+
+// A merge point would take them for the end of the LSP that is signalled now.
+void OtherRouter::ForgetTearsOverBypasses(const Key &key)
+{
+    for (auto each = messages.lower_bound({key, kBypass}); each != messages.end() && each->first.first == key;)
+        each = each->second.IsTear() ? messages.erase(each) : std::next(each);
 }
 
 void OtherRouter::End(States::iterator entry)

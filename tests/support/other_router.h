@@ -86,7 +86,11 @@ class OtherRouter
         uint32_t label;
         Bytes recorded;
     };
-    enum Place : uint32_t { kUpstream, kNowhere = 0xFFFFFFFF }; // or the interface or bypass by which a Path leaves
+    enum Place : uint32_t { // or the interface by which a Path leaves
+        kUpstream = 0,
+        kBypass = 1 << 16, // with the number of its tunnel
+        kNowhere = 0xFFFFFFFF,
+    };
     struct Standing { // a message that is repeated until another takes its place; a tear for ten minutes
         WirePacket message;
         Interface *out;  // null: it is routed
@@ -124,6 +128,7 @@ class OtherRouter
     void SendResv(const Entry &entry);
     void SendError(const Entry &entry, const Bytes &errorSpec);
     void TearPath(const Entry &entry);
+    void ForgetTearsOverBypasses(const Key &key);
     void End(States::iterator entry);
     void LoseResv(Entry &entry);
     void Watch(Entry &entry);
