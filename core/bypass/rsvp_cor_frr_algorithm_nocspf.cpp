@@ -112,7 +112,10 @@ uint32_t RSVP_FillBypassInfo(RSVP_BYPASS_CANDIDATE_S *candidate, const RSVP_MP_W
     constexpr uint32_t kMostAddresses = 6; // three for each router
     if (RSVP_AnyNull({candidate, walk, psb, bypass, local}) || RSVP_AnyNull({psb->tempBind, psb->frrInfo}))
         return RSVP_ERR;
-    // A P2MP LSP may branch at the next hop: going around it would cut its other leaves off.
+    // A P2MP LSP may branch at the next hop: going around it would cut its other leaves off. A next hop that records
+    // neither its LSR-ID nor a label is not counted, but then the label of the MP is not that of the next hop.
+    if (RSVP_IsP2mp(psb) && walk->label != psb->LabelFromDownStream)
+        return RSVP_ERR;
     const uint32_t farthest = RSVP_IsP2mp(psb) ? RSVP_MP_NEXT_HOP : RSVP_MP_NEXT_NEXT_HOP;
     const uint32_t routers = std::max(walk->nodeIds, walk->incomingAddresses);
     if (walk->addresses > kMostAddresses || routers == 0 || routers > farthest || walk->labels != routers)

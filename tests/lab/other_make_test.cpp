@@ -93,3 +93,16 @@ TEST(OtherMake, LosesAfterATakeoverWhatItNeverRefreshesAgain)
     lab.RunFor(1h);
     EXPECT_FALSE(lab.Forwards(out));
 }
+
+// X is not counted by its RRO, and C would pass for the next hop.
+TEST(OtherMake, IsNotPassedByForATreeThatMayBranchThere)
+{
+    Lab lab("A-B-X-C-D B-E-C", {.isAtWork = false});
+    const OtherRouter x(lab, "X", OtherRouter::kRecordsNoLsrId | OtherRouter::kRecordsNoLabels);
+    lab.Start();
+    EnableTrees(lab);
+    lab["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "X"});
+    const Lsp tree = lab["A"].tem.CreateTree(Protected({}), {{.to = "X", .via = "B"}, {.to = "D", .via = "B-X-C"}});
+    lab.RunFor(1min);
+    EXPECT_EQ(lab["B"].tem.bypasses.BoundTo(tree), std::vector<uint16_t>{});
+}
