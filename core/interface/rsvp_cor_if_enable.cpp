@@ -45,7 +45,7 @@ uint32_t RSVP_EnableRsvpProtocol(uint32_t ifIndex, RSVP_LOCAL_DATA_S *local)
         return ret;
     ifEntry->rsvpEnable = 1;
     uint32_t ownerPid = RSVP_HA_CMFGetRsvpPidByIf(ifIndex, local);
-    if (ownerPid != RSVP_NO_PID)
+    if (ownerPid != RSVP_NO_PID && ifEntry->nextOwnerPid == 0) // otherwise the former one still has to let go
         ifEntry->ownerPid = ownerPid;
     if (!RSVP_IsMaster(local))
         return ret;

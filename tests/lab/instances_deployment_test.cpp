@@ -287,3 +287,22 @@ TEST(InstancesDeployment, AnInterfaceMayComeBackToANewMaster)
     EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
     EXPECT_EQ(CompareCopies(b), "");
 }
+
+// RSVP is switched off and on there before the former owner has let go.
+TEST(InstancesDeployment, AnInterfaceMayBeConfiguredAnewWhileItChangesHands)
+{
+    Lab lab("A-B-C", {.hasStandby = true, .instances = {"B: C"}});
+    LabRouter &b = lab["B"];
+    lab["A"].tem.onFailure = TunnelManager::OnFailure::Retry;
+    const Lsp lsp = lab["A"].tem.Create({.to = "C"});
+    lab.RunFor(10s);
+    for (const size_t owner : {0, 1}) {
+        PassLinkToC(b, owner);
+        lab.RunFor(1s);
+        Unconfigure(b, InterfaceConfig{.ifIndex = 3});
+        Configure(b, InterfaceConfig{.ifIndex = 3});
+        lab.RunFor(1min);
+        EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+        EXPECT_EQ(CompareCopies(b), "") << "the former owner is no longer bound there";
+    }
+}
