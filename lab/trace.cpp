@@ -22,7 +22,8 @@ struct Tracer {
 
     Lab &lab;
     Lsp lsp;
-    const std::set<const Link *> *lost = nullptr; // that each PLR knows to be lost, and goes around
+    const std::set<const Link *> *lost = nullptr;
+    bool isRepaired = false; // each PLR knows that they are lost, and goes around them
 };
 
 bool EndsAt(const LabRouter &router, const Lsp &lsp)
@@ -56,7 +57,7 @@ std::string Tracer::Arrive(LabRouter &router, Labels labels, int hops) const
 std::string Tracer::Switch(LabRouter &router, const Lsp &on, const CrossConnect &xc, const Labels &inner,
                            int hops) const
 {
-    if (xc.isOnDetour || (xc.detour && !xc.outs.empty() && IsLost(router, xc.outs[0])))
+    if (xc.isOnDetour || (isRepaired && xc.detour && !xc.outs.empty() && IsLost(router, xc.outs[0])))
         return Leave(router, on, *xc.detour, inner, hops);
     if (xc.outs.size() == 1)
         return Leave(router, on, xc.outs[0], inner, hops);
@@ -80,7 +81,8 @@ std::string Tracer::EnterBypass(LabRouter &router, const Lsp &on, const BypassBi
     if (found != bypass.tunnel)
         return " | no bypass";
     if (labels.empty()) // the merge point is the egress, and the packet leaves the bypass there
-        return Tracer{lab, entry->first.lsp, lost}.Switch(router, entry->first.lsp, entry->second, labels, hops + 1);
+        return Tracer{lab, entry->first.lsp, lost, isRepaired}.Switch(router, entry->first.lsp, entry->second, labels,
+                                                                      hops + 1);
     return Switch(router, entry->first.lsp, entry->second, labels, hops + 1);
 }
 
@@ -94,8 +96,8 @@ std::string Tracer::Leave(LabRouter &router, const Lsp &on, const OutSegment &ou
 {
     if (hops > kMaxHops)
         return " | loop";
-    if (out.bypass && (out.bypass->isInUse || IsLost(router, out)))
-        return lost && !router.tem.bypasses.Tunnels().contains(out.bypass->tunnel.tunnel)
+    if (out.bypass && (out.bypass->isInUse || (isRepaired && IsLost(router, out))))
+        return isRepaired && !router.tem.bypasses.Tunnels().contains(out.bypass->tunnel.tunnel)
                    ? " | bypass withdrawn"
                    : EnterBypass(router, on, *out.bypass, labels, hops);
     const Interface *from = router.sim.node.Find(out.ifIndex);
@@ -134,7 +136,12 @@ std::string TraceLsp(Lab &lab, const Lsp &lsp)
 
 std::string TraceRepaired(Lab &lab, const Lsp &lsp, const std::set<const Link *> &lost)
 {
-    return FromIngress({lab, lsp, &lost});
+    return FromIngress({lab, lsp, &lost, true});
+}
+
+std::string TraceWithout(Lab &lab, const Lsp &lsp, const std::set<const Link *> &links)
+{
+    return FromIngress({lab, lsp, &links});
 }
 
 std::string TraceBackup(Lab &lab, LabRouter &plr, const Lsp &lsp)

@@ -19,6 +19,9 @@ std::string TraceLsp(Lab &lab, const Lsp &lsp);
 // The same once every PLR has switched that has one of these links as its next hop: the way that protection promises.
 std::string TraceRepaired(Lab &lab, const Lsp &lsp, const std::set<const Link *> &lost);
 
+// The same, while these links lose the packet and nobody goes around them.
+std::string TraceWithout(Lab &lab, const Lsp &lsp, const std::set<const Link *> &links);
+
 // The same from a PLR on, as if it had switched to its bypass or detour. Empty when it has nothing to switch to.
 std::string TraceBackup(Lab &lab, LabRouter &plr, const Lsp &lsp);
 

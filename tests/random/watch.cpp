@@ -137,7 +137,7 @@ void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
         if (flow.isLost)
             Judge(flow);
         flow.isSpared = !flow.isLost && !IsLost(TraceRepaired(lab, flow.lsp, lost)) &&
-                        (ended.empty() || TraceRepaired(lab, flow.lsp, ended) == flow.way);
+                        (ended.empty() || TraceWithout(lab, flow.lsp, ended) == flow.way);
         flow.hasReturned = false;
     }
     isOver = isEnd;
