@@ -214,12 +214,11 @@ static bool IsConnectedDetour(const RSVP_PSB_NBR_NODE_S &node, uint32_t pid, RSV
     return RSVP_IsDetourNode(&node) && node.ResvState == 1 && RSVP_HA_GetRsvpDiPidByIfIndex(node.IfIndex, local) == pid;
 }
 
-// Whoever signals an LSP that does not come up tries anew when its first Paths have been lost. But while a detour
-// carries the LSP nobody does, so the Path of its own hop must not get lost with the caches of the other instance.
+// An LSP that is not up yet needs its Path too: while the previous hop only refreshes its own, nobody else would make
+// up for one that is lost with the caches of the neighbour side.
 static bool IsPathOut(const RSVP_PSB_S *psb)
 {
-    return RSVP_IsFullyConnected(psb) ||
-           (RSVP_IsOneToOneProtected(psb) && (psb->PsbReserveState & RSVP_PSB_RESERVED) != 0);
+    return RSVP_IsFullyConnected(psb) || (psb->PsbReserveState & RSVP_PSB_RESERVED) != 0;
 }
 
 // These two return how many messages they have sent.

@@ -164,6 +164,38 @@ TEST(InstancesRestart, AnLspThatIsOnItsWayOutlivesTheRestartOfTheOtherInstance)
     EXPECT_EQ(lab.Way(), "ABCD");
 }
 
+// Its ingress only refreshes the Path, and B's core hands over none that has not changed.
+TEST(InstancesRestart, AnLspThatIsNotUpYetLosesNoPathInTheOtherInstance)
+{
+    enum { kRestart, kTakeover, kVerification, kKinds };
+    for (int kind = 0; kind < kKinds; kind++) {
+        SCOPED_TRACE(kind);
+        Lab lab("A-B-C", {.hasStandby = true, .instances = {"B: C"}});
+        ConfigureAll(lab, GlobalConfig{.srefresh = true});
+        lab["A"].tem.onFailure = TunnelManager::OnFailure::Keep;
+        lab.Between("B", "C").Loss(1);
+        const Lsp lsp = lab["A"].tem.Create({.to = "C"});
+        lab.RunFor(10s);
+        const LabInstance &owner = lab["B"].instances[1];
+        Supervisor &supervisor = lab["B"].sim.supervisor;
+        if (kind == kRestart) {
+            owner.first.Destroy();
+            owner.standby->Destroy();
+            supervisor.Start(owner.first, owner.standby);
+        } else if (kind == kTakeover) {
+            supervisor.SwitchOver(owner.Pid());
+        }
+        for (int times = 0; kind == kVerification && times < 3; times++) {
+            VerifyInstance(lab["B"], 1);
+            lab.RunFor(5min);
+        }
+        lab.RunFor(10s);
+        lab.Between("B", "C").Loss(0);
+        lab.RunFor(1min);
+        EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+    }
+}
+
 // The detour leaves B by another instance, which counts its smoothings by itself.
 TEST(InstancesRestart, AnLspWithADetourIsSentAnewWhateverItsOtherInstanceCounts)
 {
