@@ -151,6 +151,10 @@ static uint32_t RefuseDeadNbr(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 static uint32_t FollowRoute(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_PSB_S *psb = action->psb;
+    if (RSVP_CheckNoWayBack(psb, local) != RSVP_OK) { // as round a link that is down: each refresh is routed anew
+        RSVP_RecordLspDownReason(psb, RSVP_LASTERR_QUERY_ROUTE_FAIL, psb->OutIfAddr, local);
+        return SendNoRoute(psb, local);
+    }
     const RSVP_DOWNSTREAM_RESULT_S result = RSVP_ReserveDownstream(&psb, RSVP_NEXT_HOP_FROM_QUERY, local);
     switch (result.fault) {
     case RSVP_DOWNSTREAM_BFD_DOWN:

@@ -312,6 +312,18 @@ static void NoteOversize(const RSVP_PSB_S *psb, const RSVP_IFENTRY_S *outIf, uin
                              "Path RRO maybe too long[PktLen:%u] mtu[%u].", length, outIf->IfMtu);
 }
 
+uint32_t RSVP_CheckNoWayBack(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    const bool mayTurnBack = RSVP_IsPlrInUse(psb) || RSVP_IsMpInUse(psb) || RSVP_IsGmpls(psb);
+    const uint32_t outIfIndex = RSVP_DownstreamSide(psb).ifIndex;
+    if (mayTurnBack || outIfIndex != RSVP_UpstreamSide(psb).ifIndex)
+        return RSVP_OK;
+    RSVP_CountUp(local->path.sameInOutIf);
+    return RSVP_FAIL("InIf is same to OutIf(ifindex = %u), but Not MpInuse or PlrInuse, send path failed"
+                     "\r\n" RSVP_PSB_FMT,
+                     outIfIndex, RSVP_PSB_ARGS(psb));
+}
+
 static uint32_t HandOver(RSVP_PSB_S *psb, uint32_t outIfIndex, uint16_t transType, uint16_t length,
                          RSVP_LOCAL_DATA_S *local)
 {
@@ -326,13 +338,8 @@ static uint32_t HandOver(RSVP_PSB_S *psb, uint32_t outIfIndex, uint16_t transTyp
     RSVP_DI_CoreBuildTransMsgTemplate(&trans, psb, nullptr, local->frame.packetBuffer, transType, length, local);
     RSVP_SetTransLeaf(&trans, psb->leafKey.subLsp.leafDest, local);
     RSVP_MarkTransForBypass(&trans, psb);
-    bool mayTurnBack = RSVP_IsPlrInUse(psb) || RSVP_IsMpInUse(psb) || RSVP_IsGmpls(psb);
-    if (trans.ifIndex == trans.otherIfIndex && !mayTurnBack) {
-        RSVP_CountUp(local->path.sameInOutIf);
-        return RSVP_FAIL("InIf is same to OutIf(ifindex = %u), but Not MpInuse or PlrInuse, send path failed"
-                         "\r\n" RSVP_PSB_FMT,
-                         trans.ifIndex, RSVP_PSB_ARGS(psb));
-    }
+    if (RSVP_CheckNoWayBack(psb, local) != RSVP_OK)
+        return RSVP_ERR;
     if (outIf) {
         RSVP_SetDiTransMsgFlag(outIf, &trans, psb, transType, local);
         if (outIf->ownerPid != RSVP_NO_PID) // the interface may have passed to it since the route was found

@@ -8,6 +8,8 @@
 uint32_t RSVP_SendPathMsg(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // Hands the PSB's Path to the neighbour side, which sends it.
 uint32_t RSVP_SendPathMsgToNm(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
+// Fails when the Path would leave by the interface by which it came, which is counted.
+uint32_t RSVP_CheckNoWayBack(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // Only renews the path send cache: the next refresh carries the new content.
 uint32_t RSVP_SendPathCacheUpdateMsgToNm(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_SendPathMsgToNmWithMsgType(RSVP_PSB_S *psb, uint16_t transType, RSVP_LOCAL_DATA_S *local);

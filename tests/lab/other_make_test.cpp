@@ -44,6 +44,24 @@ TEST(OtherMake, IsIngressTransitAndEgressWhateverItsHabits)
     }
 }
 
+// It only refreshes its Path. Round the link that is down, B's way to C leads back to X.
+TEST(OtherMake, GetsItsLspBackWithALinkBeyondTheNextHop)
+{
+    Lab lab("X-B-C X-D-C", {.isAtWork = false});
+    const OtherRouter x(lab, "X");
+    lab.Start();
+    TunnelManager &tem = lab["X"].tem;
+    tem.onFailure = TunnelManager::OnFailure::Keep;
+    const Lsp lsp = tem.Create({.to = "C", .via = "B"});
+    lab.RunFor(10s);
+    lab.Between("B", "C").Down();
+    lab.RunFor(2min);
+    EXPECT_EQ(tem.LastError(lsp), "PathErr 24/5");
+    lab.Between("B", "C").Up();
+    lab.RunFor(1min);
+    EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+}
+
 TEST(OtherMake, MayRefreshItsResvsMoreSlowlyThanItsPathsAlsoDuringATakeover)
 {
     Lab lab("A-B-X", {.hasStandby = true, .isAtWork = false});

@@ -325,7 +325,7 @@ TEST(PathTransit, APathDoesNotLeaveByTheInterfaceThatItCameOn)
 {
     Bench bench;
     bench.Send(Path().With(RSVP_CLASS_SESSION, 7, Session(kAToB)).Without(RSVP_CLASS_ERO));
-    EXPECT_EQ(Text(bench.upstream), "");
+    EXPECT_EQ(Errors(bench.upstream), "24/5");
     EXPECT_NE(bench.B()->path.sameInOutIf, 0u);
 }
 
