@@ -209,6 +209,8 @@ uint32_t RSVP_CoreProcS2LResvTearMsg(RSVP_LSP_NODE_S *lsp, const RSVP_S2L_SUB_LS
         return RSVP_OK;
     if (RSVP_IsFullyConnected(psb))
         GoDown(psb, local);
+    else if (!RSVP_IsIngress(psb)) // no ResvTear has gone upstream, but here too the next Path has to be another try
+        RSVP_DI_ReopenPath(&psb->leafKey, psb->pathHop.address, psb->upNmPid, local);
     ret = ReleaseCrossConnect(psb, hop, ret, local);
     ForgetReservation(psb, local);
     return ret;
