@@ -302,7 +302,13 @@ std::string FaultsOfBystanders(Lab &lab, const LspWays &bystanders, Loop::Time d
             if (const std::string now = lab.Trace(lsp); now != way)
                 return lsp.Text() + " had nothing to do with it, but has left its way:\n  " + way + "\n  " + now + "\n";
     }
-    const auto isFalse = [&](const RootCause &cause) { return bystanders.contains(cause.lsp) && !isExplained(cause); };
+    // A router that a repair has passed by ends the state that it was left with.
+    const auto isFalse = [&](const RootCause &cause) {
+        const auto bystander = bystanders.find(cause.lsp);
+        const Interface *teller = lab.world.network.Owner(cause.router);
+        return bystander != bystanders.end() && !isExplained(cause) &&
+               (!teller || IsOnTrace(lab[teller->node->name], bystander->second));
+    };
     return TakeCauses(lab, isFalse) + BrokenRules(lab);
 }
 
