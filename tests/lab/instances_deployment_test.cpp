@@ -139,6 +139,7 @@ TEST(InstancesDeployment, AnLspWithADetourFollowsAnInterfaceThatChangesHands)
         lab.RunFor(1s);
         PassInterface(lab["A"], 2, 0);
         lab.RunFor(10s);
+        EXPECT_TRUE(isRepaired || lab.Forwards(lsp)) << "B has been torn, with its detour through A";
         lab.Between("A", "B").Up();
         lab.RunFor(1min);
         lab.Packets();
