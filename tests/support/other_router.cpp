@@ -551,12 +551,14 @@ std::optional<Hop> OtherRouter::HopTo(uint32_t address) const
     return lab.world.network.NextHop(node, address);
 }
 
+// A strict hop names a link by its address, and a neighbour by its LSR-ID.
 std::optional<Hop> OtherRouter::NextHop(const std::vector<Bytes> &route, uint32_t leaf) const
 {
     const uint32_t target = route.empty() ? leaf : Word(&route.front(), 2);
     const bool isStrict = !route.empty() && (route.front()[0] & RSVP_SUBOBJ_LOOSE) == 0;
     const std::optional<Hop> hop = HopTo(target);
-    return hop && isStrict && !hop->in->node->Owner(target) ? std::nullopt : hop;
+    const bool isNamed = hop && (hop->in->Owns(target) || hop->in->node->routerId == target);
+    return isStrict && !isNamed ? std::nullopt : hop;
 }
 
 uint16_t OtherRouter::BypassFor(const State &state) const
