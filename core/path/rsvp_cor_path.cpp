@@ -459,7 +459,8 @@ static bool LeavesNextHop(const RSVP_PSB_S *psb, const RSVP_S2L_DESC_NODE_S *s2l
 }
 
 // Makes room for the PSB that the Path in hand creates: its receive cache stays, and so does the next hop's state of a
-// point-to-point LSP, which that Path replaces if it goes there.
+// point-to-point LSP that is being set up, which that Path replaces if it goes there. An LSP that has lost its
+// reservation may be torn before a new Path has gone anywhere, so its next hop is told now.
 static uint32_t DeleteForRecreation(RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, const RSVP_S2L_DESC_NODE_S *s2l,
                                     RSVP_LOCAL_DATA_S *local)
 {
@@ -470,7 +471,7 @@ static uint32_t DeleteForRecreation(RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, c
         RSVP_CountUp(local->path.recreatedOtherIf);
     }
     RSVP_CountUp(local->path.recreatedPsb);
-    if (RSVP_IsP2mp(psb) || LeavesNextHop(psb, s2l, local))
+    if (RSVP_IsP2mp(psb) || psb->PsbReserveState == 0 || LeavesNextHop(psb, s2l, local))
         RSVP_SendPathTearMsg(psb, nullptr, local);
     RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_SEND, psb, nullptr, nullptr, local);
     RSVP_RecordLspDownReason(psb, RSVP_LASTERR_PROC_FAIL, psb->InIfAddr, local);

@@ -1060,3 +1060,19 @@ TEST(Healing, WhatARouterHasSignalledBeforeItsRebootEnds)
     lab.RunFor(10s);
     EXPECT_EQ(lab["B"].first.Local()->model.totalPsbCount, 1u);
 }
+
+// An ingress that loses its bypass with the LSP sends a changed Path, and then the PathTear. Meanwhile B asks for its
+// route.
+TEST(Healing, AnLspThatHasLostItsReservationEndsBehindASlowRouterToo)
+{
+    Lab lab("A-B-C-D-E A-F-B");
+    ConfigureAll(lab, CspfConfig{});
+    lab["A"].tem.bypasses.Create({.to = "B", .via = "F", .protects = "B"});
+    lab["A"].tem.Create(Protected({.to = "E", .via = "B-C-D"}));
+    lab.RunFor(1min);
+    lab["A"].tem.Delay(1ms);
+    lab["B"].cspf.Delay(5ms);
+    lab.Between("D", "E").Down();
+    lab.RunFor(1s);
+    EXPECT_EQ(lab["C"].first.Local()->model.totalPsbCount, 0u);
+}
