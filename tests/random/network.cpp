@@ -381,6 +381,8 @@ void RandomNetwork::Resend(const Interface &from, const Interface &to, Bytes byt
 void RandomNetwork::Until(Loop::Time time, std::function<void()> mend)
 {
     mends[++lastMend] = std::move(mend);
+    if (isCalm) // what happens alone is over when the watch says so
+        return;
     lab.world.loop.After(time, [this, number = lastMend] {
         if (const auto due = mends.extract(number))
             due.mapped()();

@@ -159,7 +159,7 @@ class RandomNetwork : Chance
         uint32_t late;
         uint32_t doubled;
     };
-    void Until(Loop::Time time, std::function<void()> mend); // or until Mend
+    void Until(Loop::Time time, std::function<void()> mend); // or until Mend, which alone ends a strike
 
     const RandomSetup setup;
     std::mt19937_64 fates; // of packets, so that the events do not depend on their number
