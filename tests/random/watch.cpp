@@ -122,6 +122,7 @@ void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
     const Loop::Time now = lab.world.loop.Now();
     std::set<const Link *> ended = hit, lost;
     noticed = now;
+    ended.merge(std::exchange(unnoticed, {})); // an LSP may yet time out by the refreshes that were lost there
     if (!hit.empty()) // one end knows nothing of it, and what it has to send again comes with its next refresh
         returnLimit = std::max<Loop::Time>(returnLimit, 45s);
     wasSilent = isEnd && isSilent; // so that messages were lost, which come again with the next refresh
@@ -129,10 +130,13 @@ void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
     for (const auto &link : lab.world.network.Links()) {
         const std::optional<Loop::Time> notice = link->IsSilent() ? NoticeTime(lab, *link) : 0s;
         isSilent = isSilent || link->IsSilent();
-        if (!link->IsUp() || link->IsSilent())
-            (notice ? lost : ended).insert(link.get());
+        if (!notice)
+            unnoticed.insert(link.get());
+        else if (!link->IsUp() || link->IsSilent())
+            lost.insert(link.get());
         noticed = std::max(noticed, now + notice.value_or(0s));
     }
+    ended.insert(unnoticed.begin(), unnoticed.end());
     for (Flow &flow : flows) { // as it was before
         if (flow.isLost)
             Judge(flow);

@@ -46,10 +46,11 @@ class Watch
     std::vector<Flow> flows;
     bool isDue = false;
     Loop::Time returnLimit{};
-    bool isOver = false;    // the last event
-    Loop::Time lastTime{};  // when it happened
-    Loop::Time noticed{};   // when every router knows of the links that it has taken
-    bool isSilent = false;  // is any link
-    bool wasSilent = false; // before the event was over
+    bool isOver = false;              // the last event
+    Loop::Time lastTime{};            // when it happened
+    Loop::Time noticed{};             // when every router knows of the links that it has taken
+    bool isSilent = false;            // is any link
+    std::set<const Link *> unnoticed; // those whose silence nobody will notice
+    bool wasSilent = false;           // before the event was over
     std::string faults;
 };
