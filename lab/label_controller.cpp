@@ -503,24 +503,28 @@ void LabelController::EndBatch()
             continue;
         }
         if (xc.owner == Partner())
-            ForgetOldLeaves(*entry);
+            ForgetOldSegments(*entry);
         entry++;
     }
     smoothing.erase(Partner());
 }
 
-// A leaf that joins during the batch keeps its cross-connect, but not the leaves and branches that have gone.
-void LabelController::ForgetOldLeaves(Table::value_type &entry)
+// What is connected during the batch keeps its cross-connect, but not the detour, leaves and branches that have gone.
+void LabelController::ForgetOldSegments(Table::value_type &entry)
 {
-    const auto known = leaves.find(entry.first.lsp);
+    auto &[key, xc] = entry;
+    const auto isGone = [now = batches[Partner()]](const auto &segment) { return segment.batch != now; };
+    if (xc.detour && isGone(*xc.detour)) {
+        xc.detour.reset();
+        xc.isOnDetour = false;
+    }
+    const auto known = leaves.find(key.lsp);
     if (known == leaves.end())
         return;
     const auto isOld = [now = batches[Partner()]](const auto &leaf) { return leaf.second != now; };
     std::erase_if(known->second.own, isOld);
     std::erase_if(known->second.beyond, isOld);
-    auto &[key, xc] = entry;
     xc.isEgress = !known->second.own.empty();
-    const auto isGone = [now = batches[Partner()]](const auto &segment) { return segment.batch != now; };
     for (const InSegment &in : xc.ins)
         if (isGone(in))
             FreeLabel(in.label, key);

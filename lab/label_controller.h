@@ -130,7 +130,7 @@ class LabelController : public StandIn
     void EndLsp(const Lsp &lsp, std::span<const OutSegment> outs);
     void FollowTrace(const Tlv &trace);
     void EndBatch();
-    void ForgetOldLeaves(Table::value_type &entry);
+    void ForgetOldSegments(Table::value_type &entry);
 
     uint32_t NewLabel();
     uint32_t SetIn(Table::value_type &entry, const Tlv &segment); // returns its label

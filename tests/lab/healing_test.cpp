@@ -550,6 +550,31 @@ TEST(Healing, ANeighbourThatIsLostTakesNoRequestOfTheTunnelManagerWithIt)
     EXPECT_TRUE(lab.Forwards(lab.lsp));
 }
 
+// A's traffic is still on its detour when that is lost, and the label controller only hears of it in a batch. B's Resv,
+// which has changed with B's own detour, comes first.
+TEST(Healing, AnLspLeavesItsLostDetourWhenTheLabelControllerComesBack)
+{
+    DetourLab lab;
+    lab.BringUp();
+    lab.Between("A", "B").Down();
+    lab.RunFor(1s);
+    lab.Between("A", "B").Up();
+    lab.Packets("A");
+    ASSERT_TRUE(lab.RunUntil([&] { return lab.Packets("A").find("B > A  Resv") != std::string::npos; }, 1min));
+    lab.RunFor(1s);
+    ASSERT_EQ(lab.Way(), "AED");
+    lab["A"].lsc.GoAway();
+    lab.Between("A", "E").Down();
+    lab.Between("B", "E").Down();
+    lab.RunFor(1s);
+    lab["A"].lsc.ComeBack();
+    lab.RunFor(1s);
+    EXPECT_EQ(lab.Way(), "ABCD");
+    lab["A"].tem.DeleteAll();
+    lab.RunFor(10min);
+    EXPECT_EQ(Leftovers(lab), "");
+}
+
 TEST(Healing, AnLspThatComesAfterADetourOfItsOwnHasALifetime)
 {
     DetourLab lab(1, "A-B-C-D B-E-D");
