@@ -62,6 +62,29 @@ TEST(OtherMake, GetsItsLspBackWithALinkBeyondTheNextHop)
     EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
 }
 
+// C does not notice, and the tear for A is lost. A's next Path tells of a new bypass.
+TEST(OtherMake, RecoversAResvThatItAloneHasLost)
+{
+    Lab lab("A-X-C A-E-X", {.isAtWork = false});
+    ConfigureAll(lab, GlobalConfig{.srefresh = true});
+    const OtherRouter x(lab, "X", OtherRouter::kRefreshesSlowly);
+    lab.Start();
+    lab["A"].tem.onFailure = TunnelManager::OnFailure::Retry;
+    const Lsp lsp = lab["A"].tem.Create(Protected({.to = "C", .via = "X"}));
+    lab.RunFor(2min);
+    Interface &out = *lab.Between("X", "C").Ends()[0];
+    lab.Between("A", "X").Loss(1);
+    for (const bool isEnabled : {false, true}) {
+        out.isEnabled = isEnabled;
+        lab.world.network.Changed();
+        lab.RunFor(1s);
+    }
+    lab.Between("A", "X").Loss(0);
+    lab["A"].tem.bypasses.Create({.to = "X", .via = "E", .protects = "X"});
+    lab.RunFor(3min);
+    EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+}
+
 TEST(OtherMake, MayRefreshItsResvsMoreSlowlyThanItsPathsAlsoDuringATakeover)
 {
     Lab lab("A-B-X", {.hasStandby = true, .isAtWork = false});

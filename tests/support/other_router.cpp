@@ -360,13 +360,16 @@ void OtherRouter::TakeSummary(const Interface &in, const WirePacket &message)
     const Bytes *list = message.Find(RSVP_CLASS_MESSAGE_ID_LIST);
     for (size_t at = 8; list && at < list->size(); at += 4)
         isKnown[{Word(list, 4) & (kAckDesired - 1), Word(list, at)}] = false;
-    for (auto &[key, state] : states) {
-        for (Lease *lease : {&state.pathLease, &state.resvLease}) {
-            if (const auto named = isKnown.find(lease->id); named != isKnown.end()) {
-                named->second = true;
-                lease->ends = lab.world.loop.Now() + lease->lifetime;
-            }
+    const auto renew = [&](Lease &lease) {
+        if (const auto named = isKnown.find(lease.id); named != isKnown.end()) {
+            named->second = true;
+            lease.ends = lab.world.loop.Now() + lease.lifetime;
         }
+    };
+    for (auto &[key, state] : states) {
+        renew(state.pathLease);
+        if (state.label) // a Resv that is lost has to come in full
+            renew(state.resvLease);
     }
     for (const auto &[id, isHere] : isKnown)
         if (!isHere)
@@ -815,9 +818,10 @@ void OtherRouter::SendResv(const Entry &entry)
     }
     const Key place = isMerged ? Key{session, to} : key;
     if (resv.Find(RSVP_CLASS_FILTER_SPEC))
-        Stand(place, kUpstream, {resv, nullptr, to});
-    else
-        messages.erase({place, kUpstream});
+        return Stand(place, kUpstream, {resv, nullptr, to});
+    const auto former = messages.find({place, kUpstream});
+    if (former != messages.end() && !former->second.IsTear()) // which may not have arrived yet
+        messages.erase(former);
 }
 
 void OtherRouter::LoseResv(Entry &entry)
