@@ -224,7 +224,7 @@ void RSVP_ProMainLspDownStreamNbrDelete(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *
         return;
     RSVP_PSB_S *psb = *psbRef;
     if (!IsProtected(psb) || !MayReturnTo(downNode, local)) {
-        if (cause == RSVP_CAUSE_TE_LINK_DISABLED) // the hop is still there
+        if (!msg) // the hop may still be there, or come back soon
             RSVP_SendPathTearMsg(psb, nullptr, local);
         LoseLsp(msg, psb, isPsbLost, local);
         return;

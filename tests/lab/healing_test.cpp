@@ -1101,3 +1101,22 @@ TEST(Healing, AnLspThatHasLostItsReservationEndsBehindASlowRouterToo)
     lab.RunFor(1s);
     EXPECT_EQ(lab["C"].first.Local()->model.totalPsbCount, 0u);
 }
+
+// The links are back before A has looked after its LSPs. B's own detour leads back through A, and keeps up what A has
+// given up.
+TEST(Healing, AnLspReturnsWhoseIngressWasCutOffForAMoment)
+{
+    Lab lab("A-C A-B-C");
+    ConfigureAll(lab, GlobalConfig{.detour = true});
+    ConfigureAll(lab, CspfConfig{});
+    lab["A"].tem.onFailure = TunnelManager::OnFailure::Retry;
+    const Lsp lsp =
+        lab["A"].tem.Create(Protected({.to = "C", .via = "B"}, FastReroute{.methods = FastReroute::kOneToOne}));
+    lab.RunFor(1min);
+    for (const char *to : {"C", "B"})
+        lab.Between("A", to).Down();
+    for (const char *to : {"C", "B"})
+        lab.Between("A", to).Up();
+    lab.RunFor(12s);
+    EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+}
