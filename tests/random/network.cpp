@@ -56,6 +56,7 @@ const RandomNetwork::Choice RandomNetwork::kStrikes[] = {
     {"flap",    2, &RandomNetwork::Flap},
     {"silence", 1, &RandomNetwork::Silence},
     {"passes",  2, &RandomNetwork::MoveInterface},
+    {"cut-off", 1, &RandomNetwork::CutOff},
 };
 // clang-format on
 
