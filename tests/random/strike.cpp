@@ -30,21 +30,13 @@ static bool MayMove(const Lab &lab, const Lsp &lsp)
         lab.Routers(), [&](const auto &router) { return router->tem.movesRepaired && IsRepairedBy(*router, lsp); });
 }
 
-// Its PLR will give it up: the merge point has lost it and never answers. Packets with an implicit null label still
-// arrive.
-static bool IsLostAtEgress(Lab &lab, const Lsp &lsp)
-{
-    return !lab[lab.world.network.Owner(lsp.destination)->node->name].lsc.Find(lsp);
-}
-
 // Automatic bypasses come and go with those that use them. A tree may still get back a leaf that was given up.
 LspWays RandomNetwork::Bystanders()
 {
     LspWays ways = WaysOfAll(lab);
     std::erase_if(ways, [this](const auto &each) {
         return each.first.isTree || each.first.tunnel >= kFirstAutomatic ||
-               each.second.find('|') != std::string::npos || IsLostAtEgress(lab, each.first) ||
-               HasLostItsControl(each.first) || MayMove(lab, each.first);
+               each.second.find('|') != std::string::npos || HasLostItsControl(each.first) || MayMove(lab, each.first);
     });
     return ways;
 }

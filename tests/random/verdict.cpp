@@ -265,7 +265,8 @@ std::string BrokenRules(Lab &lab)
 std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::function<void()> &operate,
                                   const Explanation &isExplained)
 {
-    const Loop::Time lifetime = refresh * 21 / 4; // RFC 2205 3.7, with K = 3
+    // RFC 2205 3.7, with K = 3. Until a merge point or its PLR has told another period, each takes it for 30 s.
+    const Loop::Time lifetime = std::max<Loop::Time>(refresh, 30s) * 21 / 4;
     lab.Settle();
     const Loop::Time start = lab.world.loop.Now();
     Loop::Time wellSince = start;
