@@ -307,3 +307,17 @@ TEST(InstancesDeployment, AnInterfaceMayBeConfiguredAnewWhileItChangesHands)
         EXPECT_EQ(CompareCopies(b), "") << "the former owner is no longer bound there";
     }
 }
+
+// D keeps the LSP, which goes on over its detour by C.
+TEST(InstancesDeployment, AnEgressIsQuietWhileItsInterfaceChangesHands)
+{
+    Lab lab("A-C-D A-B-D", {.instances = {"D: C"}});
+    ConfigureAll(lab, GlobalConfig{.detour = true});
+    lab["A"].tem.Create(Protected({.to = "D", .via = "B"}, FastReroute{.methods = FastReroute::kOneToOne}));
+    lab.RunFor(10s);
+    size_t reports = 0;
+    lab["D"].tem.onReport = [&reports](const TunnelReport &) { reports++; };
+    PassInterface(lab["D"], 3, 1);
+    lab.RunFor(10s);
+    EXPECT_LT(reports, 10u);
+}
