@@ -449,20 +449,9 @@ uint32_t RSVP_CoreCheckNeedCreateNewPsb(const RSVP_PSB_S *psb, uint8_t isSamePat
                               : RSVP_CoreCheckTransitNeedCreateNewPsb(psb, local);
 }
 
-static bool LeavesNextHop(const RSVP_PSB_S *psb, const RSVP_S2L_DESC_NODE_S *s2l, RSVP_LOCAL_DATA_S *local)
-{
-    if (!s2l->ero || RSVP_IsEgress(psb) || RSVP_IsGmpls(psb) || psb->NextHopAddr == 0)
-        return false;
-    RSVP_ROUTE_EXIT_S exit;
-    RSVP_GetOutifAndNexthopFromEro(s2l->ero, psb->InIfIndex, &exit, local);
-    return exit.errorCode == 0 && exit.nextHop != 0 && exit.nextHop != psb->NextHopAddr;
-}
-
-// Makes room for the PSB that the Path in hand creates: its receive cache stays, and so does the next hop's state of a
-// point-to-point LSP that is being set up, which that Path replaces if it goes there. An LSP that has lost its
-// reservation may be torn before a new Path has gone anywhere, so its next hop is told now.
-static uint32_t DeleteForRecreation(RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, const RSVP_S2L_DESC_NODE_S *s2l,
-                                    RSVP_LOCAL_DATA_S *local)
+// Makes room for the PSB that the Path in hand creates: its receive cache stays. The next hop is told, since the LSP
+// may be torn before that Path has gone anywhere.
+static uint32_t DeleteForRecreation(RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_PSB_S *psb = *psbRef;
     if (psb->InIfIndex != msg->inIfIndex && !RSVP_IsGmpls(psb)) {
@@ -471,7 +460,7 @@ static uint32_t DeleteForRecreation(RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef, c
         RSVP_CountUp(local->path.recreatedOtherIf);
     }
     RSVP_CountUp(local->path.recreatedPsb);
-    if (RSVP_IsP2mp(psb) || psb->PsbReserveState == 0 || LeavesNextHop(psb, s2l, local))
+    if (RSVP_IsP2mp(psb) || (!RSVP_IsEgress(psb) && !RSVP_IsGmpls(psb)))
         RSVP_SendPathTearMsg(psb, nullptr, local);
     RSVP_SendRemoveCacheToNm(RSVP_CACHE_PATH_SEND, psb, nullptr, nullptr, local);
     RSVP_RecordLspDownReason(psb, RSVP_LASTERR_PROC_FAIL, psb->InIfAddr, local);
@@ -494,7 +483,7 @@ uint32_t RSVP_CoreProcUpdatePsbForNoUp(RSVP_COMM_MSG_S *msg, RSVP_PSB_S **psbRef
     }
     RSVP_TRACE(RSVP_DBG_PATH, "PSB is not up, tear it and create another one.\r\n" RSVP_PSB_FMT, RSVP_PSB_ARGS(psb));
     const RSVP_S2L_LEAF_KEY_S key = psb->leafKey;
-    if (DeleteForRecreation(msg, psbRef, s2l, local) != RSVP_OK)
+    if (DeleteForRecreation(msg, psbRef, local) != RSVP_OK)
         return RSVP_ERR;
     uint32_t ret = RSVP_CoreProcNewPsb(msg, lsp, s2l, local);
     if (ret != RSVP_OK)
