@@ -256,6 +256,11 @@ RSVP_JOB_CB_S *RSVP_FindReliableBkgdJob(RSVP_LOCAL_DATA_S *local)
 static bool HasComeBack(const RSVP_RETRAN_ID_ENTRY_S *entry, RSVP_LOCAL_DATA_S *local)
 {
     const RSVP_PKT_INFO_S &tear = *entry->pktInfo;
+    if (tear.ucMsgType == RSVP_MSG_PATHTEAR && tear.ucFrrInUse == 1) { // any way of the LSP may lead to its old MP
+        RSVP_SENDER_TEMPLATE_KEY_S sender = tear.stSenderKey;
+        sender.sender = tear.stSessionKey.tunnelExtId;
+        return RSVP_NmFindCache(RSVP_CACHE_PATH_SEND, tear.stSessionKey, sender, 0, local);
+    }
     if (tear.ucMsgType == RSVP_MSG_PATHTEAR)
         return RSVP_NmFindCache(RSVP_CACHE_PATH_SEND, tear.stSessionKey, tear.stSenderKey, tear.uiHopAddr, local);
     const RSVP_SESSIONENTRY_S *session =
