@@ -346,6 +346,29 @@ void TunnelManager::DeleteAll()
 
 // Reports
 
+static bool IsLoose(const Bytes &request)
+{
+    constexpr size_t kHead = 4, kHop = 12;
+    const std::optional<Tlv> route = Tlv{0, request}.Find(kTlvExplicitRoute, kKeySize);
+    if (!route)
+        return true;
+    for (size_t at = kHead; at < route->value.size(); at += kHop)
+        if (route->U8(at) != 0)
+            return true;
+    return false;
+}
+
+// A loose LSP may go another way now, while routers on the old one still know it by its LSP ID. So it takes the next.
+void TunnelManager::Retry(const Lsp &lsp)
+{
+    const Lsp next = WithId(lsp, lsp.id + 1);
+    const Bytes request = wanted.at(lsp).request;
+    if (!IsLoose(request) || replacing.contains(lsp) || wanted.contains(next))
+        return Want(lsp, request);
+    Drop(lsp);
+    Want(next, KeyOf(next).Add({request.begin() + kKeySize, request.end()}).bytes);
+}
+
 void TunnelManager::Fail(const Lsp &lsp)
 {
     if (onFailure == OnFailure::Delete)
@@ -356,7 +379,7 @@ void TunnelManager::Fail(const Lsp &lsp)
     wanted.at(lsp).isWithdrawn = true;
     const auto retry = [this, lsp] {
         if (const auto entry = wanted.find(lsp); entry != wanted.end() && entry->second.isWithdrawn)
-            Want(lsp, entry->second.request);
+            Retry(lsp);
     };
     With(InstanceOf(lsp), [&] { After(retryAfter, retry); });
 }

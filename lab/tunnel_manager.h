@@ -235,6 +235,7 @@ class TunnelManager : public StandIn
     void TakeCause(const Tlv &tlv);
     void SettleLsp(const TunnelReport &report, bool isUp);
     void Fail(const Lsp &lsp);
+    void Retry(const Lsp &lsp);
     void FailUnreported(const Lsp &lsp, uint32_t leaf);
     void DeleteUnwanted(const TunnelReport &report);
     void BeginBatch();
