@@ -245,6 +245,24 @@ TEST(Hello, BeginsAnewWithAnotherLsrId)
     EXPECT_TRUE(lab.Forwards(next));
 }
 
+// So many that the neighbour keeps its record: the first ones are back before the last have ended.
+TEST(Hello, TellsOfAnotherLsrIdAtOnce)
+{
+    Lab lab("A-B-C");
+    SwitchHelloOn(lab);
+    TunnelManager &tem = lab["A"].tem;
+    tem.onFailure = TunnelManager::OnFailure::Retry;
+    tem.retryAfter = 1ms;
+    tem.CreateMany({.to = "C"}, 1000);
+    lab.RunFor(60s);
+    const uint32_t oldInstance = HelloWithC(lab).localInstance;
+    Configure(lab["B"], IdentityConfig{.lsrId = 0x02020209});
+    lab.RunFor(100ms);
+    EXPECT_NE(HelloWithC(lab).localInstance, oldInstance);
+    lab.RunFor(10s);
+    EXPECT_EQ(tem.UpCount(), 1000u);
+}
+
 TEST(NodeIdHello, RunsAcrossARouterAndItsLossDeletesNothing)
 {
     Lab lab("A-B-C");

@@ -355,6 +355,8 @@ static std::string CompareCopies(const LabInstance &instance)
         if (!psb || RSVP_IsPsbConnectSuccess(psb) == 0)
             text += NameOf(copy) + (psb ? " is down here and up there\n" : " is still there\n");
     }
+    if (master.Local()->RsvpBootSecLow != standby.Local()->RsvpBootSecLow)
+        text += "its Hellos would tell of a restart\n";
     return text + CompareOtherObjects(master, standby);
 }
 
