@@ -413,7 +413,8 @@ bool OtherRouter::Understands(const Interface &in, const WirePacket &message)
 {
     constexpr uint8_t kUnknownClass = 13;
     const uint8_t type = message.Type();
-    const uint32_t own = in.addresses.front().ip;
+    const uint32_t to = message.Destination(); // a Resv is for the hop in its Path, perhaps the head of a bypass
+    const uint32_t own = node.Owner(to) ? to : in.addresses.front().ip;
     const Bytes *hop = message.Find(RSVP_CLASS_HOP), *id = message.Find(RSVP_CLASS_MESSAGE_ID);
     const uint32_t sender = hop ? Word(hop, 4) : message.Source();
     if (message.Flags() == 0)
@@ -859,8 +860,10 @@ void OtherRouter::Forward(const Lsp &lsp)
         if (state.in)
             xc.ins = {{state.in->index, state.PreviousHop(), LabelFor(lsp)}};
         xc.isEgress = xc.isEgress || IsEgress(key);
-        const auto isSame = [&](const OutSegment &out) { return out.ifIndex == state.next->out->index; };
-        if (!state.next || !state.label || std::ranges::any_of(xc.outs, isSame))
+        if (!state.next || !state.label)
+            continue;
+        const auto isSame = [out = state.next->out](const OutSegment &other) { return other.ifIndex == out->index; };
+        if (std::ranges::any_of(xc.outs, isSame))
             continue;
         OutSegment out{state.next->out->index, state.next->in->addresses.front().ip, *state.label, 1500};
         if (IsCarrying(state.bypass))

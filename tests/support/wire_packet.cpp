@@ -65,6 +65,11 @@ uint32_t WirePacket::Source() const
     return LoadBe32(&ipHead[12]);
 }
 
+uint32_t WirePacket::Destination() const
+{
+    return LoadBe32(&ipHead[16]);
+}
+
 WirePacket &WirePacket::Put(const Bytes &object)
 {
     const size_t index = IndexOf(object[2]);

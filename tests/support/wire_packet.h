@@ -22,6 +22,7 @@ class WirePacket
     uint8_t Type() const { return head[1]; }
     uint8_t Flags() const { return head[0] & 0x0F; } // 1: capable of refresh reduction
     uint32_t Source() const;
+    uint32_t Destination() const;
     uint8_t IpTtl() const { return ipHead[8]; }
     uint8_t SendTtl() const { return head[4]; }
 
