@@ -1,5 +1,6 @@
 # Read by ctest. A suite is one process, since under the sanitizers a process takes longer to start than most tests need.
-# Each test of a thorough suite is a process of its own. These begin first, since they are long; then come whole networks.
+# Each test of a thorough suite is a process of its own. These and random networks begin first, since they are long; then
+# come scenarios of the lab.
 function(add_process name filter cost)
   add_test(${name} ${program} --gtest_filter=${filter})
   set_tests_properties(${name} PROPERTIES
@@ -13,8 +14,10 @@ function(add_suites folder program)
   endif()
   execute_process(COMMAND ${program} --gtest_list_tests OUTPUT_VARIABLE lines COMMAND_ERROR_IS_FATAL ANY)
   set(cost 0)
-  if(folder MATCHES "lab|random")
+  if(folder STREQUAL lab)
     set(cost 1)
+  elseif(folder STREQUAL random)
+    set(cost 2)
   endif()
   string(REGEX REPLACE " +#[^\n]*" "" lines ${lines}) # values of parameters
   string(REPLACE "\n" ";" lines ${lines})
