@@ -560,14 +560,23 @@ std::optional<Hop> OtherRouter::HopTo(uint32_t address) const
     return lab.world.network.NextHop(node, address);
 }
 
+static bool IsStrict(const std::vector<Bytes> &route)
+{
+    return !route.empty() && (route.front()[0] & RSVP_SUBOBJ_LOOSE) == 0;
+}
+
+static bool IsUp(const Hop &hop)
+{
+    return hop.out->IsUp() && hop.in->IsUp();
+}
+
 // A strict hop names a link by its address, and a neighbour by its LSR-ID.
 std::optional<Hop> OtherRouter::NextHop(const std::vector<Bytes> &route, uint32_t leaf) const
 {
     const uint32_t target = route.empty() ? leaf : Word(&route.front(), 2);
-    const bool isStrict = !route.empty() && (route.front()[0] & RSVP_SUBOBJ_LOOSE) == 0;
     const std::optional<Hop> hop = HopTo(target);
     const bool isNamed = hop && (hop->in->Owns(target) || hop->in->node->routerId == target);
-    return isStrict && !isNamed ? std::nullopt : hop;
+    return IsStrict(route) && !isNamed ? std::nullopt : hop;
 }
 
 uint16_t OtherRouter::BypassFor(const State &state) const
@@ -608,7 +617,7 @@ void OtherRouter::Watch(Entry &entry)
     constexpr uint8_t kNotify = 25;
     constexpr uint16_t kLocallyRepaired = 3;
     auto &[key, state] = entry;
-    const bool isLost = !state.next->out->IsUp() || !state.next->in->IsUp();
+    const bool isLost = !IsUp(*state.next);
     const uint16_t bypass = state.isRepaired || isLost ? state.bypass : BypassFor(state);
     if ((isLost || state.isRepaired) && (!state.label || !IsCarrying(bypass))) {
         LoseResv(entry);
@@ -700,7 +709,8 @@ void OtherRouter::SendPath(Entry &entry)
         state.isRepaired = false;
     }
     if (!state.isRepaired) {
-        std::optional<Hop> hop = NextHop(route, key.leaf);
+        const bool isPinned = !IsStrict(route) && state.label && state.next && IsUp(*state.next);
+        std::optional<Hop> hop = isPinned ? state.next : NextHop(route, key.leaf);
         if (hop && hop->in->node->Owner(state.PreviousHop()))
             hop.reset();
         if (state.next && (!hop || hop->out != state.next->out))
