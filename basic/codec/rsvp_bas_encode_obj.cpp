@@ -345,11 +345,12 @@ uint32_t RSVP_EncGmplsPolicyObjProc(const RSVP_POLICY_DATA_S *policy, uint8_t *p
                                     RSVP_LOCAL_DATA_S *local)
 {
     static constexpr RSVP_PART_FORM_S kElementForm{4, 0, 2, 0, 1};
+    static constexpr uint16_t kDataOffset = 8; // whatever the sender told: its options are not passed on
     if (RSVP_AnyNull({policy, place, length, local}))
         return RSVP_ERR;
     uint32_t result = RSVP_OK;
     RSVP_WRITER_S io = RSVP_OpenObject(place, *length, RSVP_CLASS_POLICY_DATA, 1);
-    WIRE_U16(policy->dataOffset);
+    WIRE_U16(kDataOffset);
     WIRE_U16(policy->reserved);
     {
         RSVP_LENGTH_SCOPE_S element(io, kElementForm);
