@@ -74,7 +74,7 @@ static uint32_t SendPathErr(const RSVP_PKT_INFO_S *pkt, RSVP_NM_ANSWER_S answer,
 void RSVP_SendPathErrForNoRsvpInIf(const RSVP_IFENTRY_S *ifEntry, const RSVP_PKT_INFO_S *pkt,
                                    const RSVP_MSG_PART_S *part, RSVP_LOCAL_DATA_S *local)
 {
-    if (RSVP_AnyNull({pkt, part, local}))
+    if (RSVP_AnyNull({pkt, part, local}) || part->senderTemplate.cType == 0) // whom the answer must name
         return;
     uint32_t node = 0;
     RSVP_GetErrNodeAddr(ifEntry, pkt, &node, local);

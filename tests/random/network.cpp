@@ -247,6 +247,12 @@ void RandomNetwork::ConfigureLinks(LabRouter &router, bool hasHello)
 void RandomNetwork::ChooseKeys()
 {
     const bool hasHandshake = OneIn(2) || hasStranger;
+    // A merge point takes the Path of a PLR that it has never met only after the handshake. The router that the repair
+    // leaves out may be back before, and tear the LSP there.
+    if (hasHandshake)
+        std::erase_if(strikes, [](const Choice *choice) { return choice->make == &RandomNetwork::CutOff; });
+    if (strikes.empty())
+        strikes.push_back(&kStrikes[0]);
     for (const auto &link : lab.world.network.Links()) {
         if (hasStranger ? link == lab.world.network.Links().back() : OneIn(3))
             continue;
