@@ -17,6 +17,7 @@
 #include "platform/sim/memory.h"
 #include "platform/sockets.h"
 #include "scheduler/rsvp_bas_dbg_packet.h"
+#include "scheduler/rsvp_bas_timer_start.h"
 #include "scheduler/rsvp_sch_init.h"
 #include "scheduler/rsvp_sch_pipe.h"
 #include "scheduler/rsvp_sch_recv.h"
@@ -77,6 +78,7 @@ std::string CodecFeeder::Feed(std::span<const uint8_t> bytes)
     }
     local->codec.rcvPacket = {};
     RSVP_FreeMaintainRecords(local); // bounded, and kept on purpose
+    RSVP_StopTimer(&local->reliable.strangerTimer, local);
 
     for (const std::string &assertion : rsvp.Assertions())
         complaints += assertion + "\n";
