@@ -17,6 +17,7 @@ bool RSVP_ResendWithoutMsgId(RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local);
 
 // Retransmission: the timer of an entry only marks it, the job sends.
 
+bool RSVP_HasPassedOn(uint32_t ifIndex, const RSVP_LOCAL_DATA_S *local); // the interface, to another instance
 uint32_t RSVP_StartReTranIdTimer(RSVP_RETRAN_ID_ENTRY_S *entry, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProcReTranIdTimer(void *param, RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_StartReliableBkgdJob(RSVP_LOCAL_DATA_S *local);
