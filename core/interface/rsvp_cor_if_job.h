@@ -1,5 +1,6 @@
 // Background work on the LSPs of one interface. An interface has one ordinary job at a time (disable, down or MTU), one
-// for GMPLS and one for P2MP; the flags of its entry tell what is owed. The standby keeps only the flags.
+// for GMPLS and one for P2MP; the flags of its entry tell what is owed. The standby keeps only the flags, and a new
+// master goes by them alone: a link without TE may carry LSPs, and one that the copy believes to be down may be back.
 #pragma once
 #include "core/lsp/rsvp_cor_lsp_bkgd.h"
 #include "include/rsvp_fwd.h"
