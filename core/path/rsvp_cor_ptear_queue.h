@@ -1,5 +1,17 @@
 // Takes a torn-down S2L sub-LSP out of the messages that wait in its session's queue, so that none of them brings it
-// back. A message that names nothing else leaves the queue.
+// back. A message that names nothing else leaves the queue. What goes depends on what has ended:
+//
+//                                            takes out                          sent by
+//   RSVP_ClearLspMsgQueue                    Path*, PathErr, Resv*, ResvErr     anyone
+//   RSVP_WithdrawQueuedLsp                   the same, or at the ingress Path*  anyone, or any neighbour
+//   RSVP_ReplaceQueuedTears                  PathTear                           the hop of the newer PathTear
+//   RSVP_DropQueuedPathsOfCache              Path                               the hop of the cache
+//   RSVP_ClearQueuedMsgsFrom                 Path* or Resv*                     the node
+//   RSVP_ForgetQueuedResvs                   Resv                               the node
+//   RSVP_DeletePathFromListWhenProcPathTear  Path*                              the neighbour
+//
+// * But not a Path after a PathTear, or a Resv after a ResvTear, that has waited in the queue itself: it came later,
+// and sets the state up anew.
 #pragma once
 #include "include/rsvp_type_msg.h"
 
