@@ -62,6 +62,22 @@ TEST(OtherMake, GetsItsLspBackWithALinkBeyondTheNextHop)
     EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
 }
 
+// B's way to C leads back over the other link between them.
+TEST(OtherMake, RefusesItsOwnPath)
+{
+    Lab lab("X-B X-B-C X-D-C", {.isAtWork = false});
+    const OtherRouter x(lab, "X");
+    lab.Start();
+    TunnelManager &tem = lab["X"].tem;
+    tem.onFailure = TunnelManager::OnFailure::Keep;
+    const std::vector<RouteHop> route = {{ParseAddress("10.0.2.2"), false}, {lab["C"].sim.node.routerId, true}};
+    const Lsp lsp = tem.Create({.to = "C", .route = route});
+    lab.RunFor(10s);
+    lab.Between("B", "C").Down();
+    lab.RunFor(2min);
+    EXPECT_EQ(tem.LastError(lsp), "PathErr 24/5");
+}
+
 // C does not notice, and the tear for A is lost. A's next Path tells of a new bypass.
 TEST(OtherMake, RecoversAResvThatItAloneHasLost)
 {

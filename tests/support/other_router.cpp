@@ -19,6 +19,8 @@ static constexpr uint32_t kFixedFilterStyle = 0x0A;
 static constexpr uint32_t kSharedExplicitStyle = 0x12;
 static constexpr uint32_t kAckDesired = 1u << 24; // in the word of the epoch
 static constexpr uint32_t kEpoch = 7;
+static constexpr uint8_t kRoutingProblem = 24; // an error code, and one of its values
+static constexpr uint16_t kNoRoute = 5;
 
 std::string OtherRouter::NamesOf(uint32_t habits)
 {
@@ -463,8 +465,14 @@ static Loop::Time Lifetime(const WirePacket &message) // RFC 2205 3.7, with K = 
 void OtherRouter::TakePath(Interface &in, const WirePacket &message, const Sender &sender, MessageId id)
 {
     const Loop::Time lifetime = Lifetime(message);
-    if (node.Owner(sender.lsp.sender) || node.Owner(Word(message.Find(RSVP_CLASS_HOP), 4))) // it has gone in a circle
+    const uint32_t hop = Word(message.Find(RSVP_CLASS_HOP), 4);
+    if (node.Owner(hop))
         return;
+    if (node.Owner(sender.lsp.sender)) { // it has gone in a circle
+        const uint32_t own = in.addresses.front().ip;
+        WirePacket about = message;
+        return Route(Message(RSVP_MSG_PATHERR, own, hop, about.Put(ErrorSpec(own, kRoutingProblem, kNoRoute))), hop);
+    }
     for (const uint32_t leaf : sender.leaves) {
         const WirePacket path = sender.leaves.size() == 1 ? message : PathFor(leaf, message);
         const auto [entry, isNew] = states.try_emplace({sender.lsp, leaf}, State{.path = path});
@@ -698,8 +706,6 @@ WirePacket OtherRouter::PathOf(const Entry &entry, std::vector<Bytes> route) con
 
 void OtherRouter::SendPath(Entry &entry)
 {
-    constexpr uint8_t kRoutingProblem = 24;
-    constexpr uint16_t kNoRoute = 5;
     auto &[key, state] = entry;
     std::vector<Bytes> route = HopsOf(state.path.Find(RSVP_CLASS_ERO));
     const auto isHere = [this](const Bytes &hop) { return node.Owner(Word(&hop, 2)) != nullptr; };
