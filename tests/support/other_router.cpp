@@ -466,9 +466,9 @@ void OtherRouter::TakePath(Interface &in, const WirePacket &message, const Sende
 {
     const Loop::Time lifetime = Lifetime(message);
     const uint32_t hop = Word(message.Find(RSVP_CLASS_HOP), 4);
-    if (node.Owner(hop))
+    if (node.Owner(hop)) // its own packet
         return;
-    if (node.Owner(sender.lsp.sender)) { // it has gone in a circle
+    if (node.Owner(sender.lsp.sender)) { // its own LSP, which has gone in a circle
         const uint32_t own = in.addresses.front().ip;
         WirePacket about = message;
         return Route(Message(RSVP_MSG_PATHERR, own, hop, about.Put(ErrorSpec(own, kRoutingProblem, kNoRoute))), hop);
@@ -500,8 +500,11 @@ void OtherRouter::Take(States::iterator entry, const WirePacket &message, const 
 {
     State &state = entry->second;
     const uint32_t hop = Word(message.Find(RSVP_CLASS_HOP), 4);
-    if (message.Type() == RSVP_MSG_PATHTEAR && state.in && hop == state.PreviousHop() && !IsOld(id, state.pathLease.id))
+    if (message.Type() == RSVP_MSG_PATHTEAR && state.in && hop == state.PreviousHop() &&
+        !IsOld(id, state.pathLease.id)) {
+        messages.erase({entry->first, kUpstream}); // it needs no ResvTear, but one that has fallen silent does
         return End(entry);
+    }
     if (message.Type() == RSVP_MSG_RESVERR)
         return TakeResvErr(*entry, message);
     if (!state.next || (hop != 0 && !state.next->in->node->Owner(hop)) || IsOld(id, state.resvLease.id))
@@ -768,7 +771,6 @@ void OtherRouter::End(States::iterator entry)
     const Entry ended = *entry;
     states.erase(entry);
     TearPath(ended);
-    messages.erase({ended.first, kUpstream});
     SendResv(ended);
     Forward(ended.first.lsp);
 }
