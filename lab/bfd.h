@@ -34,6 +34,7 @@ class Bfd : public StandIn
     void Announce();               // to an instance, and asks it for all sessions
     void Fail(uint32_t neighbour); // it no longer answers, although the link is up
     void Mend(uint32_t neighbour);
+    bool HasFailed(uint32_t neighbour) const { return failed.contains(neighbour); }
     void SetCapacity(size_t limit); // of sessions; more room is told to the instance
     void Notify(Notice notice, ByteView value = {}) { Ask(kNotify, Fields().Tlv(notice, value)); }
     static Fields SessionTlv(const BfdKey &session, uint32_t result = 0);

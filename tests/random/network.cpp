@@ -57,6 +57,7 @@ const RandomNetwork::Choice RandomNetwork::kStrikes[] = {
     {"silence", 1, &RandomNetwork::Silence},
     {"passes",  2, &RandomNetwork::MoveInterface},
     {"cut-off", 1, &RandomNetwork::CutOff},
+    {"bfd",     1, &RandomNetwork::FailBfd},
 };
 // clang-format on
 

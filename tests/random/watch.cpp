@@ -9,6 +9,7 @@
 using namespace std::chrono_literals;
 
 static constexpr Loop::Time kBlink = 300ms; // in which thousands of LSPs are switched
+static constexpr Loop::Time kBfd = 1s;      // until it has noticed a loss
 static constexpr Loop::Time kSettling = 1s; // after which it shows what an event has ended
 
 void Watch::Listen()
@@ -101,7 +102,6 @@ void Watch::Judge(Flow &flow)
 // are long.
 static std::optional<Loop::Time> NoticeTime(Lab &lab, const Link &link)
 {
-    constexpr Loop::Time kBfd = 1s;
     constexpr int kPeriods = 5;
     bool hasBfd = true, hasHello = true;
     Loop::Time longest{};
@@ -117,6 +117,14 @@ static std::optional<Loop::Time> NoticeTime(Lab &lab, const Link &link)
     return hasHello ? std::optional(kPeriods * longest) : std::nullopt;
 }
 
+// One end may take the other for lost, which has not noticed anything.
+static bool HasFailedForBfd(Lab &lab, const Link &link)
+{
+    return std::ranges::any_of(link.Ends(), [&](const Interface *end) {
+        return lab[end->node->name].bfd.HasFailed(link.Receiver(*end, 0)->addresses.front().ip);
+    });
+}
+
 void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
 {
     const Loop::Time now = lab.world.loop.Now();
@@ -128,11 +136,12 @@ void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
     wasSilent = isEnd && isSilent; // so that messages were lost, which come again with the next refresh
     isSilent = false;
     for (const auto &link : lab.world.network.Links()) {
-        const std::optional<Loop::Time> notice = link->IsSilent() ? NoticeTime(lab, *link) : 0s;
+        const bool hasFailed = !link->IsSilent() && HasFailedForBfd(lab, *link);
+        const std::optional<Loop::Time> notice = link->IsSilent() ? NoticeTime(lab, *link) : hasFailed ? kBfd : 0s;
         isSilent = isSilent || link->IsSilent();
         if (!notice)
             unnoticed.insert(link.get());
-        else if (!link->IsUp() || link->IsSilent())
+        else if (!link->IsUp() || link->IsSilent() || hasFailed)
             lost.insert(link.get());
         noticed = std::max(noticed, now + notice.value_or(0s));
     }
