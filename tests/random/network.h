@@ -150,6 +150,7 @@ class RandomNetwork : Chance
     std::map<Lsp, std::string> Bystanders();
     bool IsOnDetour(const Lsp &lsp) const;
     std::string LoseMasters();
+    std::string LoseMaster(LabRouter &router, const std::map<Lsp, std::string> &bystanders);
     std::string StrikeCrowd();
     std::string Attack();
     WirePacket AnyAttack();

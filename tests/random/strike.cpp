@@ -89,33 +89,39 @@ bool RandomNetwork::IsOnDetour(const Lsp &lsp) const
     });
 }
 
-// One after the other, an instance of each router goes on with its standby.
+// An instance of the router goes on with its standby.
+std::string RandomNetwork::LoseMaster(LabRouter &router, const LspWays &bystanders)
+{
+    Supervisor &supervisor = router.sim.supervisor;
+    const uint32_t pid = router.instances[AnyInstance(router)].Pid();
+    if (!supervisor.IsProtected(pid))
+        return "";
+    const bool isPlanned = OneIn(2);
+    switchovers++;
+    Tell(router.Name() + "'s instance " + std::to_string(pid) +
+         (isPlanned ? " changes its roles alone" : " loses its master alone"));
+    if (isPlanned)
+        supervisor.SwitchOver(pid);
+    else
+        supervisor.FailMaster(pid, AnyTime(3s));
+    const auto isExplained = [this](const RootCause &cause) { return IsCutOff(cause.lsp); };
+    std::string faults = FaultsOfBystanders(lab, bystanders, 10s, isExplained);
+    if (!isPlanned)
+        supervisor.RestartSlave(pid);
+    return faults;
+}
+
+// One router after the other. What their neighbours do not renew, the new masters end minutes later.
 std::string RandomNetwork::LoseMasters()
 {
     LspWays everybody = Bystanders();
     std::erase_if(everybody, [this](const auto &each) { return IsOnDetour(each.first); });
-    const auto isExplained = [this](const RootCause &cause) { return IsCutOff(cause.lsp); };
     std::string faults;
-    for (const auto &router : lab.Routers()) {
-        if (router->instances.empty())
-            continue;
-        Supervisor &supervisor = router->sim.supervisor;
-        const uint32_t pid = router->instances[AnyInstance(*router)].Pid();
-        if (!faults.empty() || !supervisor.IsProtected(pid))
-            continue;
-        const bool isPlanned = OneIn(2);
-        switchovers++;
-        Tell(router->Name() + "'s instance " + std::to_string(pid) +
-             (isPlanned ? " changes its roles alone" : " loses its master alone"));
-        if (isPlanned)
-            supervisor.SwitchOver(pid);
-        else
-            supervisor.FailMaster(pid, AnyTime(3s));
-        faults = FaultsOfBystanders(lab, everybody, 10s, isExplained);
-        if (!isPlanned)
-            supervisor.RestartSlave(pid);
-    }
-    return faults;
+    for (const auto &router : lab.Routers())
+        if (faults.empty() && !router->instances.empty())
+            faults = LoseMaster(*router, everybody);
+    const auto isExplained = [this](const RootCause &cause) { return IsCutOff(cause.lsp); };
+    return faults.empty() && Has("clean-up", 2) ? FaultsOfBystanders(lab, everybody, 4min, isExplained) : faults;
 }
 
 // After the end of an event, with a retry and a repeated message. The first one after the lifetime of a key is lost,
@@ -168,6 +174,7 @@ std::string RandomNetwork::StrikeCrowd()
     LspSpec spec{.to = way.back()->Name(), .via = Via(way), .tunnel = kFirst};
     if (OneIn(2))
         spec = Protected(spec);
+    LabRouter &busy = *way[Below(way.size())];
 
     LspWays bystanders = Bystanders();
     Tell("a crowd goes " + Names(way));
@@ -176,6 +183,11 @@ std::string RandomNetwork::StrikeCrowd()
     // An LSP that its detour carries has lost its own way, and goes on trying it.
     const auto isCutOff = [this](const RootCause &cause) { return IsCutOff(cause.lsp); };
     std::string faults = FaultsOfBystanders(lab, bystanders, 20s, isCutOff);
+    if (!faults.empty())
+        return faults;
+
+    if (Has("busy", 2) && !busy.instances.empty()) // a new master signals slowly, so that it has time for all of them
+        faults = LoseMaster(busy, bystanders);
     if (!faults.empty())
         return faults;
 
@@ -204,7 +216,7 @@ std::string RandomNetwork::StrikeCrowd()
     if (!link.IsUp())
         Raise(link);
     watch.Note(hit, true);
-    faults = FaultsOfBystanders(lab, bystanders, 40s, isExplained) + watch.End();
+    faults = FaultsOfBystanders(lab, bystanders, 40s, isExplained) + watch.End() + DifferencesOfCopies(lab);
     if (!faults.empty())
         return faults;
 

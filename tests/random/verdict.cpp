@@ -194,15 +194,6 @@ bool KnowsItsPartners(RSVP_LOCAL_DATA_S *local)
     return RSVP_ChkSmoothAndVerificationIsOver(local) == 1;
 }
 
-std::string DifferencesOfCopies(LabRouter &router)
-{
-    std::string faults;
-    std::istringstream lines(router.standby ? CompareCopies(router) : "");
-    for (std::string line; std::getline(lines, line);)
-        faults += Line(router, "standby: " + line);
-    return faults;
-}
-
 std::string Faults(Lab &lab)
 {
     const LspWays traces = WaysOfAll(lab);
@@ -262,6 +253,17 @@ std::string BrokenRules(Lab &lab)
     return faults;
 }
 
+std::string DifferencesOfCopies(Lab &lab)
+{
+    std::string faults;
+    for (const auto &router : lab.Routers()) {
+        std::istringstream lines(router->standby ? CompareCopies(*router) : "");
+        for (std::string line; std::getline(lines, line);)
+            faults += Line(*router, "standby: " + line);
+    }
+    return faults;
+}
+
 std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::function<void()> &operate,
                                   const Explanation &isExplained)
 {
@@ -289,9 +291,7 @@ std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::funct
         }
     }
     faults = wellSince - start < kLongestHealing ? "" : faults;
-    for (const auto &router : lab.Routers())
-        faults += DifferencesOfCopies(*router);
-    return faults + BrokenRules(lab);
+    return faults + DifferencesOfCopies(lab) + BrokenRules(lab);
 }
 
 std::string FaultsOfBystanders(Lab &lab, const LspWays &bystanders, Loop::Time duration, const Explanation &isExplained)

@@ -15,6 +15,9 @@ inline bool HasNoExplanation(const RootCause &)
 // At any time: the model checker is content, and neither an instance nor a peer has reported anything.
 std::string BrokenRules(Lab &lab);
 
+// What a standby holds otherwise than its master.
+std::string DifferencesOfCopies(Lab &lab);
+
 // Runs the clock. Within a time that soft state allows for, every wanted LSP and each backup that it has is up by its
 // labels, and nothing is held for any other; and then it stays so, without an error, a tear or a diagnosis, for longer
 // than a lifetime. 'operate' is called in each refresh period.
