@@ -140,10 +140,12 @@ class RandomNetwork : Chance
     void ReturnBoard(LabRouter &router, uint32_t pid);
     void RestartStandby();
     void ChangeRecord();
+    void LoseTe(const Interface &end);
     void ChangeInterface();
 
     // What happens alone
     std::string Strike();
+    bool HasKeys() const;
     Loop::Time ReturnLimit() const;
     std::string StrikeWatched();
     bool HasLostItsControl(const Lsp &lsp) const;
@@ -152,6 +154,7 @@ class RandomNetwork : Chance
     std::string LoseMasters();
     std::string LoseMaster(LabRouter &router, const std::map<Lsp, std::string> &bystanders);
     std::string StrikeCrowd();
+    std::string SetUpNew();
     std::string Attack();
     WirePacket AnyAttack();
 

@@ -78,6 +78,19 @@ void RandomNetwork::ChangeRecord()
     });
 }
 
+// New LSPs may still come in there, but leave no longer.
+void RandomNetwork::LoseTe(const Interface &end)
+{
+    for (const auto &[router, record] : records) {
+        if (record.classId != RSVP_CFG_TE_LINK || LoadBe32(record.bytes.data()) != end.index ||
+            &router->sim.node != end.node)
+            continue;
+        Tell(router->Name() + "'s interface " + std::to_string(end.index) + " has no TE");
+        Unconfigure(*router, record);
+        Until(0s, [&at = *router, &known = record] { ::Configure(at, known); });
+    }
+}
+
 void RandomNetwork::ChangeInterface()
 {
     Interface &end = *AnyOf(AnyLink().Ends());

@@ -77,7 +77,9 @@ std::string RandomNetwork::Strike()
         faults = StrikeWatched();
     if (faults.empty())
         faults = StrikeCrowd();
-    return faults.empty() && hasStranger ? Attack() : faults;
+    if (faults.empty() && hasStranger)
+        faults = Attack();
+    return faults.empty() ? SetUpNew() : faults;
 }
 
 // A new master signals each LSP anew, also to a hop that a detour has replaced for good.
@@ -124,12 +126,16 @@ std::string RandomNetwork::LoseMasters()
     return faults.empty() && Has("clean-up", 2) ? FaultsOfBystanders(lab, everybody, 4min, isExplained) : faults;
 }
 
+bool RandomNetwork::HasKeys() const
+{
+    return std::ranges::any_of(keys, [](const auto &each) { return !each.second.key.empty(); });
+}
+
 // After the end of an event, with a retry and a repeated message. The first one after the lifetime of a key is lost,
 // and comes again with the next refresh.
 Loop::Time RandomNetwork::ReturnLimit() const
 {
-    const bool hasKeys = std::ranges::any_of(keys, [](const auto &each) { return !each.second.key.empty(); });
-    return hasKeys ? 2 * refresh : 25s;
+    return HasKeys() ? 2 * refresh : 25s;
 }
 
 // Something fails and returns, and everybody is watched.
@@ -157,6 +163,51 @@ std::string RandomNetwork::StrikeWatched()
     watch.Note(hit, true);
     lab.RunFor(60s);
     return watch.End();
+}
+
+// New LSPs find a network that is calm. Those of one session come up, although some routers answer for them all in one
+// Resv, and go without a trace. One that has no way is refused, and its ingress hears it.
+std::string RandomNetwork::SetUpNew()
+{
+    constexpr uint16_t kSenders = 20;
+    LabRouter &ingress = AnyRouter();
+    const std::vector<Way> ways = WaysFrom(ingress);
+    if (ways.empty() || !setup.Allows("new"))
+        return "";
+    const Way &way = AnyOf(ways);
+    LspSpec spec{.to = way.back()->Name(), .tunnel = ++lastTunnel, .route = std::vector<RouteHop>{}};
+    const std::vector<Hop> hops = HopsAlong(way);
+    for (const Hop &hop : hops)
+        spec.route->push_back({hop.in->addresses.front().ip});
+    Tell("a session of " + std::to_string(kSenders) + " LSPs goes " + Names(way));
+    if (Has("te", 3) && !HasKeys() && !other) { // neighbours could not agree on a key or on MESSAGE_ID there
+        LoseTe(*AnyOf(hops).in);
+        lab.RunFor(40s); // until it has been noticed
+    }
+    std::vector<Lsp> lsps;
+    for (spec.id = 1; spec.id <= kSenders; spec.id++)
+        lsps.push_back(ingress.tem.Create(spec));
+    spec.tunnel = ++lastTunnel;
+    spec.route->back().address = ParseAddress("9.9.9.9"); // nobody's
+    const Lsp lost = ingress.tem.Create(spec);
+    lab.RunFor(ReturnLimit());
+
+    std::string faults;
+    if (!ingress.tem.LastError(lost).starts_with("PathErr"))
+        faults += lost.Text() + " has no way along " + Names(way) + ", but its ingress has not heard it\n";
+    ingress.tem.Delete(lost);
+    for (const Lsp &lsp : lsps) {
+        if (!lab.Forwards(lsp))
+            faults += lsp.Text() + " is new, and does not come up: " + lab.Trace(lsp) + "\n";
+        ingress.tem.Delete(lsp);
+    }
+    lab.RunFor(5s);
+    for (const auto &router : lab.Routers())
+        for (const Lsp &lsp : lsps)
+            if (router->lsc.Find(lsp))
+                faults += router->Name() + " keeps " + lsp.Text() + " after its end\n";
+    Mend();
+    return faults;
 }
 
 // A crowd of LSPs is signalled along one way, loses a link of it, tries again and again, returns with the link, and is
