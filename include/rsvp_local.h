@@ -51,7 +51,7 @@ struct RSVP_LOCAL_DATA_S {
     uint32_t Rsvp0Pid;        // first instance of the router; the own one until it is known
     uint32_t IsStartWork;     // 1 from start of work to teardown
     uint32_t LsrId;           // the router's LSR-ID, 0 while none is configured
-    uint32_t RsvpBootSecHigh; // CPU tick of construction and of each new LSR-ID
+    uint32_t RsvpBootSecHigh; // CPU tick of construction, or of the last change of the LSR-ID that ended LSPs
     uint32_t RsvpBootSecLow;
 
     RSVP_LOCAL_FRAME_S frame;

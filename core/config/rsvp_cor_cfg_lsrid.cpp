@@ -255,15 +255,17 @@ uint32_t RSVP_LsrIdChgProc(uint32_t newLsrId, uint32_t oldLsrId, RSVP_LOCAL_DATA
 {
     if (RSVP_AnyNull({local}))
         return RSVP_ERR;
-    CpuTick now{};
-    QOD_GetCpuTick(&now);
-    local->RsvpBootSecHigh = now.high;
-    local->RsvpBootSecLow = now.low;
+    const bool isFirst = oldLsrId == 0 && newLsrId != 0;
+    if (!isFirst) { // else no LSP ends, and neighbours are not to hear of a restart
+        CpuTick now{};
+        QOD_GetCpuTick(&now);
+        local->RsvpBootSecHigh = now.high;
+        local->RsvpBootSecLow = now.low;
+    }
     if (!RSVP_IsMaster(local)) {
         local->peers.HaBatchTaskFlags |= RSVP_TASK_LSR_ID;
         return RSVP_OK;
     }
-    bool isFirst = oldLsrId == 0 && newLsrId != 0;
     if (!isFirst) {
         ResetLsps(local);
         TellOfRestart(local);
