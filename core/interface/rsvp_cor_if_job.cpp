@@ -6,6 +6,7 @@
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/socket/rsvp_bas_socket.h"
+#include "core/backup/rsvp_cor_ha_rbackup_if.h"
 #include "core/intake/rsvp_cor_cache_timer.h"
 #include "core/interface/rsvp_cor_if.h"
 #include "core/interface/rsvp_cor_if_enable.h"
@@ -197,9 +198,12 @@ uint32_t RSVP_BkgdProcessLspByIf(uint32_t ifIndex, RSVP_JOB_CB_S *job, uint32_t 
 
 // Handlers
 
+// A standby that came while the interface was to pass to another instance has given it up, and takes it back at the end
+// of the task, if it stays. It then hears that the interface is still bound.
 static void TellOfEnd(const RSVP_HA_BATCH_TASK_S &task, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_HA_SendBatchTaskEndMsgTommgr(&task, local);
+    RSVP_HA_RealBkpUpdateIFEntry(RSVP_FindIfEntry(task.ifIndex, local), local);
 }
 
 static uint32_t EndTask(uint32_t taskKind, const RSVP_JOB_CB_S *job, RSVP_LOCAL_DATA_S *local)

@@ -310,6 +310,32 @@ TEST(InstancesDeployment, AnInterfaceMayComeBackToANewMaster)
     EXPECT_EQ(CompareCopies(b), "");
 }
 
+// The former master becomes the standby of an instance that has not let go yet. Then the interface stays, or the
+// standby takes over and has to let go.
+TEST(InstancesDeployment, AStandbyMayComeWhileAnInterfaceChangesHands)
+{
+    for (const bool isTakenOver : {false, true}) {
+        SCOPED_TRACE(isTakenOver);
+        Lab lab("A-B-C", {.hasStandby = true, .instances = {"B: C"}});
+        LabRouter &b = lab["B"];
+        lab["C"].tem.onFailure = TunnelManager::OnFailure::Retry;
+        const Lsp lsp = lab["C"].tem.Create({.to = "A"});
+        lab.RunFor(10s);
+        PassLinkToC(b, 0);
+        lab.RunFor(10ms);
+        b.sim.supervisor.SwitchOver(b.instances[1].Pid());
+        lab.RunFor(100ms);
+        if (isTakenOver) {
+            b.sim.supervisor.SwitchOver(b.instances[1].Pid());
+            lab.RunFor(1min);
+        }
+        PassLinkToC(b, 1);
+        lab.RunFor(1min);
+        EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+        EXPECT_EQ(CompareCopies(b), "");
+    }
+}
+
 // RSVP is switched off and on there before the former owner has let go.
 TEST(InstancesDeployment, AnInterfaceMayBeConfiguredAnewWhileItChangesHands)
 {
