@@ -154,7 +154,7 @@ std::string RandomNetwork::StrikeWatched()
         if (isStrict(lsp))
             everybody.insert(lsp);
     Tell("everybody is watched");
-    watch.Begin(everybody, ReturnLimit());
+    watch.Begin(everybody, ReturnLimit(), HasKeys());
     hit.clear();
     Pick(strikes);
     watch.Note(hit, false);
@@ -245,7 +245,7 @@ std::string RandomNetwork::StrikeCrowd()
     std::set<Lsp> watched;
     for (size_t each = 0; each < count; each += count / 20)
         watched.insert(crowd[each]);
-    watch.Begin(watched, ReturnLimit());
+    watch.Begin(watched, ReturnLimit(), HasKeys());
     // One on its detour may return to its own way, where another detour that the link carried has been in its way.
     const auto isHit = [&](const auto &each) {
         const auto isOnWay = [&](const Interface *end) {

@@ -40,9 +40,10 @@ void Watch::Change()
     });
 }
 
-void Watch::Begin(const std::set<Lsp> &lsps, Loop::Time mayTake)
+void Watch::Begin(const std::set<Lsp> &lsps, Loop::Time mayTake, bool hasKeys)
 {
     returnLimit = mayTake;
+    mayLoseHellos = hasKeys;
     for (const Lsp &lsp : lsps)
         flows.push_back({&lab[lab.world.network.Owner(lsp.sender)->node->name].tem, lsp});
     Look();
@@ -149,7 +150,9 @@ void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
     for (Flow &flow : flows) { // as it was before
         if (flow.isLost)
             Judge(flow);
-        flow.isSpared = !flow.isLost && !IsLost(TraceRepaired(lab, flow.lsp, lost)) &&
+        // With the links return their routes, and Hellos of a PLR and its merge point may meet a link with a key.
+        const bool mayEnd = isEnd && mayLoseHellos && flow.isRepaired;
+        flow.isSpared = !flow.isLost && !mayEnd && !IsLost(TraceRepaired(lab, flow.lsp, lost)) &&
                         (ended.empty() || TraceWithout(lab, flow.lsp, ended) == flow.way);
         flow.hasReturned = false;
     }

@@ -18,8 +18,8 @@ class Watch
     Watch(Lab &where, const Story &told) : lab(where), story(told) {}
 
     void Listen(); // after the story, which takes what the peers tell
-    // With LSPs that carry traffic, and may take so long to return.
-    void Begin(const std::set<Lsp> &lsps, Loop::Time mayTake);
+    // With LSPs that carry traffic, and may take so long to return. 'hasKeys': any link of the network.
+    void Begin(const std::set<Lsp> &lsps, Loop::Time mayTake, bool hasKeys);
     // An event has just happened, or is over. Beside what went over links that are down or silent, it may end what goes
     // over these.
     void Note(const std::set<const Link *> &hit, bool isOver);
@@ -46,6 +46,7 @@ class Watch
     std::vector<Flow> flows;
     bool isDue = false;
     Loop::Time returnLimit{};
+    bool mayLoseHellos = false;       // between the ends of a bypass
     bool isOver = false;              // the last event
     Loop::Time lastTime{};            // when it happened
     Loop::Time noticed{};             // when every router knows of the links that it has taken
