@@ -146,6 +146,9 @@ static uint32_t TakeFields(RSVP_IFENTRY_S *ifEntry, const RSVP_HA_IFENTRY_S &rea
     ifEntry->MainIpAddr = read.MainIpAddr;
     ifEntry->BatchUpdateVer = local->backup.BatchUpdateVer;
     RSVP_SetLmpPeer(ifEntry, read.LmpPeerAddr, local);
+    // The master binds only what has passed to it. The message that says so may have been lost, and comes again later.
+    if (read.sockBindState == RSVP_BINDSOCK_BOUND && ifEntry->nextOwnerPid == local->RsvpPid)
+        RSVP_FinishIfMove(ifEntry, local);
     if (read.sockBindState == RSVP_BINDSOCK_BOUND && ifEntry->ownerPid == local->RsvpPid &&
         ((ifEntry->IfFlag & RSVP_IF_TASK_DISABLE) == 0 || ifEntry->rsvpEnable != 0))
         ifEntry->sockBindState = RSVP_BINDSOCK_BOUND;
