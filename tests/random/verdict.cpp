@@ -93,14 +93,24 @@ std::set<uint16_t> ForeignLspsOf(const RSVP_SESSIONENTRY_S &session, uint32_t pi
     return ids;
 }
 
-std::string StateWithoutOwner(const LabRouter &router, const LspWays &traces)
+// Where a detour merges, the LSP leads on to its egress, even if it runs elsewhere itself.
+bool IsOnDetour(Lab &lab, const LabRouter &router, const Lsp &lsp)
+{
+    return std::ranges::any_of(lab.Routers(), [&](const auto &plr) {
+        const CrossConnect *xc = plr->lsc.Find(lsp);
+        return xc && xc->detour && IsOnTrace(router, TraceBackup(lab, *plr, lsp));
+    });
+}
+
+std::string StateWithoutOwner(Lab &lab, const LabRouter &router, const LspWays &traces)
 {
     std::string faults;
     const auto check = [&](const char *what, const Lsp &lsp, bool mayBeDetour = false) {
         const auto wanted = traces.find(lsp);
         if (wanted == traces.end())
             faults += Line(router, what + (" of " + lsp.Text()) + ", which nobody wants");
-        else if (!mayBeDetour && wanted->second.find('|') == std::string::npos && !IsOnTrace(router, wanted->second))
+        else if (!mayBeDetour && wanted->second.find('|') == std::string::npos && !IsOnTrace(router, wanted->second) &&
+                 !IsOnDetour(lab, router, lsp))
             faults += Line(router, what + (" of " + lsp.Text()) + ", which runs elsewhere: " + wanted->second);
     };
     std::set<Lsp> oneToOne;
@@ -199,7 +209,7 @@ std::string Faults(Lab &lab)
     const LspWays traces = WaysOfAll(lab);
     std::string faults = LspsThatAreDown(lab, traces);
     for (const auto &router : lab.Routers())
-        faults += StateWithoutOwner(*router, traces) + BackupsThatLeadNowhere(lab, *router, traces);
+        faults += StateWithoutOwner(lab, *router, traces) + BackupsThatLeadNowhere(lab, *router, traces);
     return faults;
 }
 
@@ -319,6 +329,6 @@ std::string FaultsAtTheEnd(Lab &lab)
         lab.RunFor(10s);
     std::string faults = Leftovers(lab);
     for (const auto &router : lab.Routers())
-        faults += StateWithoutOwner(*router, {});
+        faults += StateWithoutOwner(lab, *router, {});
     return faults + BrokenRules(lab);
 }

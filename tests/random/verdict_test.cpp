@@ -1,0 +1,27 @@
+// What the verdict must not take for a fault.
+#include <gtest/gtest.h>
+
+#include "lab/configure.h"
+#include "lab/lab.h"
+#include "lab/trace.h"
+#include "tests/random/verdict.h"
+#include "tests/support/other_router.h"
+
+using namespace std::chrono_literals;
+
+// B has gone over to its own detour. That of A still merges at E, and leads on through X, which runs no instance.
+TEST(Verdict, LetsARouterOfAnotherMakeHoldWhatADetourNeeds)
+{
+    Lab lab("A-B-E-X-C A-E B-C", {.isAtWork = false});
+    ConfigureAll(lab, GlobalConfig{.detour = true});
+    const OtherRouter x(lab, "X");
+    lab.Start();
+    const FastReroute wish{.methods = FastReroute::kOneToOne};
+    const Lsp lsp = lab["A"].tem.Create(Protected({.to = "C", .via = "B-E-X"}, wish));
+    lab.RunFor(10s);
+    lab.Between("B", "E").Down();
+    lab.RunFor(10s);
+    EXPECT_EQ(lab.Trace(lsp), "A > B 2000 > C 5000");
+    EXPECT_EQ(TraceBackup(lab, lab["A"], lsp), "A > E 3000 > X 4001 > C 5000");
+    EXPECT_EQ(FaultsAfterQuietSpell(lab, 30s, [] {}), "");
+}
