@@ -271,6 +271,9 @@ void RandomNetwork::ChooseOther()
         keys.erase(end->link);
     const uint32_t habits = static_cast<uint32_t>(random() & random()) & OtherRouter::kAllHabits;
     other.emplace(lab, router.Name(), habits);
+    // Behind a silent link, or a merge point that does not answer, its reservations end by their lifetime alone.
+    if ((habits & OtherRouter::kRefreshesSlowly) != 0)
+        healing += OtherRouter::kSlowRefresh * 21 / 4;
     Tell(router.Name() + " is of another make: " + OtherRouter::NamesOf(habits));
 }
 
@@ -489,7 +492,7 @@ std::string RandomNetwork::FaultsAfterCalm()
     };
     // An LSP that lives on its detour goes on trying its own way.
     const auto isExplained = [this](const RootCause &cause) { return IsCutOff(cause.lsp); };
-    const std::string faults = FaultsAfterQuietSpell(lab, refresh, giveUp, isExplained);
+    const std::string faults = FaultsAfterQuietSpell(lab, refresh, giveUp, isExplained, healing);
     Tell("judged");
     return faults;
 }

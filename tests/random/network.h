@@ -16,6 +16,7 @@
 #include "lab/lab.h"
 #include "tests/random/chance.h"
 #include "tests/random/story.h"
+#include "tests/random/verdict.h"
 #include "tests/random/watch.h"
 #include "tests/support/other_router.h"
 #include "tests/support/wire_packet.h"
@@ -184,6 +185,7 @@ class RandomNetwork : Chance
     uint64_t fingerprint = 0;
     size_t switchovers = 0;                   // roles given up and masters lost
     Loop::Time refresh{};                     // the longest of any router
+    Loop::Time healing = kLongestHealing;     // may take so long after a rough spell
     bool isCalm = true;                       // nothing new happens
     std::set<const Link *> hit;               // by the last event: each LSP over them may end
     Link *cut = nullptr;                      // down until the quiet spell is over

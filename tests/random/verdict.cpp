@@ -21,7 +21,6 @@
 
 using namespace std::chrono_literals;
 
-static constexpr Loop::Time kLongestHealing = 30min; // lost tears cost a lifetime at each hop
 static constexpr Loop::Time kSetupLimit = 10min;
 
 LspWays WaysOfAll(Lab &lab)
@@ -275,7 +274,7 @@ std::string DifferencesOfCopies(Lab &lab)
 }
 
 std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::function<void()> &operate,
-                                  const Explanation &isExplained)
+                                  const Explanation &isExplained, Loop::Time longestHealing)
 {
     // RFC 2205 3.7, with K = 3. Until a merge point or its PLR has told another period, each takes it for 30 s.
     const Loop::Time lifetime = std::max<Loop::Time>(refresh, 30s) * 21 / 4;
@@ -283,7 +282,7 @@ std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::funct
     const Loop::Time start = lab.world.loop.Now();
     Loop::Time wellSince = start;
     std::string faults;
-    while (lab.world.loop.Now() - wellSince < lifetime + 2 * refresh && wellSince - start < kLongestHealing) {
+    while (lab.world.loop.Now() - wellSince < lifetime + 2 * refresh && wellSince - start < longestHealing) {
         const size_t failures = FailureCount(lab);
         operate();
         lab.RunFor(refresh);
@@ -300,7 +299,7 @@ std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::funct
             faults = now;
         }
     }
-    faults = wellSince - start < kLongestHealing ? "" : faults;
+    faults = wellSince - start < longestHealing ? "" : faults;
     return faults + DifferencesOfCopies(lab) + BrokenRules(lab);
 }
 

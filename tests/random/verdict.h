@@ -18,11 +18,14 @@ std::string BrokenRules(Lab &lab);
 // What a standby holds otherwise than its master.
 std::string DifferencesOfCopies(Lab &lab);
 
+inline constexpr Loop::Time kLongestHealing = std::chrono::minutes(30); // lost tears cost a lifetime at each hop
+
 // Runs the clock. Within a time that soft state allows for, every wanted LSP and each backup that it has is up by its
 // labels, and nothing is held for any other; and then it stays so, without an error, a tear or a diagnosis, for longer
 // than a lifetime. 'operate' is called in each refresh period.
 std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::function<void()> &operate,
-                                  const Explanation &isExplained = HasNoExplanation);
+                                  const Explanation &isExplained = HasNoExplanation,
+                                  Loop::Time longestHealing = kLongestHealing);
 
 // Runs the clock. None of these LSPs may leave its way meanwhile, not for a moment, nor be told to have failed without
 // an explanation.

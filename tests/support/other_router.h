@@ -40,6 +40,7 @@ class OtherRouter
         kReorders = 0x800,           // the objects, as far as that is free
     };
     static constexpr uint32_t kAllHabits = 0xFFF;
+    static constexpr Loop::Time kSlowRefresh = std::chrono::minutes(20);
     static std::string NamesOf(uint32_t habits);
 
     OtherRouter(Lab &where, const std::string &name, uint32_t ownHabits = 0); // before Lab::Start
