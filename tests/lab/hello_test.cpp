@@ -41,6 +41,18 @@ void SwitchHelloOn(Lab &lab, const GlobalConfig &global = {})
         ConfigureLinks(*router, InterfaceConfig{.hello = true});
 }
 
+// So many that a neighbour keeps its record when they end: the first ones are back before the last have gone.
+TunnelManager &BringUpThousand(Lab &lab)
+{
+    SwitchHelloOn(lab);
+    TunnelManager &tem = lab["A"].tem;
+    tem.onFailure = TunnelManager::OnFailure::Retry;
+    tem.retryAfter = 1ms;
+    tem.CreateMany({.to = "C"}, 1000);
+    lab.RunFor(60s);
+    return tem;
+}
+
 void Silence(Link &link)
 {
     link.OnPacket([](const PacketEvent &) { return kDrop; });
@@ -246,16 +258,10 @@ TEST(Hello, BeginsAnewWithAnotherLsrId)
     EXPECT_TRUE(lab.Forwards(next));
 }
 
-// So many that the neighbour keeps its record: the first ones are back before the last have ended.
 TEST(Hello, TellsOfAnotherLsrIdAtOnce)
 {
     Lab lab("A-B-C");
-    SwitchHelloOn(lab);
-    TunnelManager &tem = lab["A"].tem;
-    tem.onFailure = TunnelManager::OnFailure::Retry;
-    tem.retryAfter = 1ms;
-    tem.CreateMany({.to = "C"}, 1000);
-    lab.RunFor(60s);
+    TunnelManager &tem = BringUpThousand(lab);
     const uint32_t oldInstance = HelloWithC(lab).localInstance;
     Configure(lab["B"], IdentityConfig{.lsrId = 0x02020209});
     lab.RunFor(100ms);
@@ -268,12 +274,7 @@ TEST(Hello, TellsOfAnotherLsrIdAtOnce)
 TEST(Hello, TellsEveryNeighbourTheSameWhenItsLsrIdIsBack)
 {
     Lab lab("A-B-C");
-    SwitchHelloOn(lab);
-    TunnelManager &tem = lab["A"].tem;
-    tem.onFailure = TunnelManager::OnFailure::Retry;
-    tem.retryAfter = 1ms;
-    tem.CreateMany({.to = "C"}, 1000);
-    lab.RunFor(60s);
+    TunnelManager &tem = BringUpThousand(lab);
     Unconfigure(lab["B"], IdentityConfig{});
     lab.RunFor(400us);
     Configure(lab["B"], IdentityConfig{});
