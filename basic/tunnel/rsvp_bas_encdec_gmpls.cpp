@@ -158,7 +158,6 @@ static uint32_t PaddedLength(const RSVP_POLICY_ATTR_S &attribute)
 
 uint32_t RSVP_DecTlvGmplsPolicy(const RSVP_PEER_TLV_S &tlv, RSVP_COMM_MSG_S *msg, RSVP_LOCAL_DATA_S *local)
 {
-    constexpr uint16_t kDataOffset = 8;
     if (RSVP_AnyNull({msg, local}))
         return RSVP_ERR;
     if (RSVP_IsPresent(msg, RSVP_HAS_POLICY_DATA))
@@ -167,7 +166,6 @@ uint32_t RSVP_DecTlvGmplsPolicy(const RSVP_PEER_TLV_S &tlv, RSVP_COMM_MSG_S *msg
     RSVP_READER_S io = tlv.value;
     WIRE_SKIP(2);
     WIRE_U16(policy.elementType);
-    policy.dataOffset = kDataOffset;
 
     for (RSVP_PEER_TLV_S attribute; RSVP_NextPeerTlv(io, &attribute);) {
         if (attribute.type != TLV_TEM_RSVPI_POLICY_ATTR)
