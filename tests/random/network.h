@@ -116,6 +116,7 @@ class RandomNetwork : Chance
     void MoveTunnel();
     void ChangeTree();
     void AddBypass();
+    void Guard(const Interface &out, const Node &merge);
     void ChangeBypass();
     void Preempt();
     void Refuse();
@@ -156,6 +157,7 @@ class RandomNetwork : Chance
     std::string LoseMaster(LabRouter &router, const std::map<Lsp, std::string> &bystanders);
     std::string StrikeCrowd();
     std::string SetUpNew();
+    std::string StrikeOther();
     std::string Attack();
     WirePacket AnyAttack();
 

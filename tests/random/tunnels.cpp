@@ -188,8 +188,13 @@ void RandomNetwork::AddBypass()
     const Interface *out = AnyOf(link.Ends());
     const Node &next = *link.Receiver(*out, 0)->node;
     const Interface &onward = *AnyOf(next.interfaces);
-    const Node &merge = onward.link && OneIn(2) ? *onward.link->Receiver(onward, 0)->node : next;
-    LabRouter &plr = lab[out->node->name];
+    Guard(*out, onward.link && OneIn(2) ? *onward.link->Receiver(onward, 0)->node : next);
+}
+
+void RandomNetwork::Guard(const Interface &out, const Node &merge)
+{
+    const Node &next = *out.link->Receiver(out, 0)->node;
+    LabRouter &plr = lab[out.node->name];
     const std::optional<Way> way = AnyWay(plr, merge.routerId, Around(plr.sim.node, next, merge.routerId));
     if (!way)
         return;

@@ -23,10 +23,10 @@ static constexpr uint16_t kNoRoute = 5;
 
 std::string OtherRouter::NamesOf(uint32_t habits)
 {
-    static constexpr const char *kNames[] = {"refreshes slowly",  "reduces nothing", "knows no identifiers",
-                                             "merges senders",    "fixed filter",    "records no LSR-ID",
-                                             "records no labels", "records more",    "requires attributes",
-                                             "suggests labels",   "adds objects",    "reorders"};
+    static constexpr const char *kNames[] = {
+        "refreshes slowly",  "reduces nothing",   "knows no identifiers", "merges senders",      "fixed filter",
+        "records no LSR-ID", "records no labels", "records more",         "requires attributes", "suggests labels",
+        "adds objects",      "reorders",          "hides protection"};
     static_assert(kAllHabits == (1u << std::size(kNames)) - 1);
     std::string names;
     for (size_t i = 0; i < std::size(kNames); i++)
@@ -653,7 +653,8 @@ void OtherRouter::Watch(Entry &entry)
 Bytes OtherRouter::Recorded(const State &state, uint32_t address, uint32_t label) const
 {
     enum : uint8_t { kProtected = 0x01, kInUse = 0x02, kLsrId = 0x20 };
-    const uint32_t flags = state.isRepaired ? kProtected | kInUse : state.bypass != 0 ? kProtected : 0;
+    const bool isHidden = label == 0 && (habits & kHidesProtection) != 0; // a Path has no label
+    const uint32_t flags = isHidden ? 0 : state.isRepaired ? kProtected | kInUse : state.bypass != 0 ? kProtected : 0;
     Fields hops;
     const auto add = [&](uint32_t recorded, uint32_t itsFlags) {
         hops.U8(RSVP_SUBOBJ_IPV4).U8(8).U32(recorded).U8(32).U8(itsFlags);

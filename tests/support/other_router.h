@@ -38,8 +38,9 @@ class OtherRouter
         kSuggestsLabels = 0x200,     // generalized ones, in its errors (RFC 3473 4.1)
         kAddsObjects = 0x400,        // private to another enterprise (RFC 2205 3.10)
         kReorders = 0x800,           // the objects, as far as that is free
+        kHidesProtection = 0x1000,   // in its Paths (RFC 4090 4.4 asks for it in Resvs alone)
     };
-    static constexpr uint32_t kAllHabits = 0xFFF;
+    static constexpr uint32_t kAllHabits = 0x1FFF;
     static constexpr Loop::Time kSlowRefresh = std::chrono::minutes(20);
     static std::string NamesOf(uint32_t habits);
 
