@@ -254,11 +254,12 @@ void RandomNetwork::ChooseKeys()
         std::erase_if(strikes, [](const Choice *choice) { return choice->make == &RandomNetwork::CutOff; });
     if (strikes.empty())
         strikes.push_back(&kStrikes[0]);
+    constexpr uint8_t kWindow = 128; // what is refreshed together may come over two bypasses, and in any order
     for (const auto &link : lab.world.network.Links()) {
         if (hasStranger ? link == lab.world.network.Links().back() : OneIn(3))
             continue;
         const std::string key = OneIn(2) ? "common" : NameOf(*link);
-        keys[link.get()] = {.key = key, .handshake = hasHandshake, .windowSize = 32};
+        keys[link.get()] = {.key = key, .handshake = hasHandshake, .windowSize = kWindow};
         Tell("link " + NameOf(*link) + " has the key " + key + (hasHandshake ? " with handshake" : ""));
     }
 }

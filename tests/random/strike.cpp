@@ -274,12 +274,13 @@ std::string RandomNetwork::StrikeCrowd()
     for (size_t each = 0; each < count; each += count / 20)
         watched.insert(crowd[each]);
     watch.Begin(watched, ReturnLimit(), HasKeys());
-    // One on its detour may return to its own way, where another detour that the link carried has been in its way.
+    // One on its detour may return to its own way, where another detour that the link carried has been in its way. And
+    // a router that a repair has passed by may not know it yet, and repairs as well.
     const auto isHit = [&](const auto &each) {
         const auto isOnWay = [&](const Interface *end) {
             return each.second.find(end->node->name) != std::string::npos;
         };
-        return std::ranges::all_of(link.Ends(), isOnWay) || IsOnDetour(each.first);
+        return std::ranges::all_of(link.Ends(), isOnWay) || IsOnDetour(each.first) || IsRoutedOver(link, each.first);
     };
     std::erase_if(bystanders, isHit);
     const auto isExplained = [&](const RootCause &cause) { return isCutOff(cause) || IsRoutedOver(link, cause.lsp); };
