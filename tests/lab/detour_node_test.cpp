@@ -511,19 +511,23 @@ TEST(DetourMergePoint, KnowsThePreviousHopThatHasSentADetourMeanwhile)
 
 TEST(DetourMergePoint, BelievesATearAfterATakeoverBeforeThePathOfItsHopHasCome)
 {
-    DetourLab lab(1, "A-B-C-D B-E-C", true);
-    lab.BringUp();
-    ASSERT_EQ(lab.Detours(), "BECD");
-    lab.Settle();
-    lab["C"].sim.supervisor.SwitchOver(lab["C"].first.Pid());
-    const size_t paths = lab.PacketCount(RSVP_MSG_PATH);
-    LinkTap fromE(lab, "E", "C");
-    fromE.Drop(RSVP_MSG_PATH);
-    lab.RunFor(50s); // B refreshes the LSP
-    ASSERT_GT(lab.PacketCount(RSVP_MSG_PATH), paths);
-    lab.Between("B", "E").Down();
-    lab.RunFor(1s);
-    ExpectCleanEnd(lab);
+    for (const bool isReliable : {false, true}) {
+        SCOPED_TRACE(isReliable);
+        DetourLab lab(1, "A-B-C-D B-E-C", true);
+        ConfigureAll(lab, GlobalConfig{.reliable = isReliable, .detour = true});
+        lab.BringUp();
+        ASSERT_EQ(lab.Detours(), "BECD");
+        lab.Settle();
+        lab["C"].sim.supervisor.SwitchOver(lab["C"].first.Pid());
+        const size_t paths = lab.PacketCount(RSVP_MSG_PATH);
+        LinkTap fromE(lab, "E", "C");
+        fromE.Drop(RSVP_MSG_PATH);
+        lab.RunFor(50s); // B refreshes the LSP
+        ASSERT_GT(lab.PacketCount(RSVP_MSG_PATH), paths);
+        lab.Between("B", "E").Down();
+        lab.RunFor(1s);
+        ExpectCleanEnd(lab);
+    }
 }
 
 TEST(DetourMergePoint, TellsTheIngressOverTheDetourThatItIsSoftlyPreempted)
