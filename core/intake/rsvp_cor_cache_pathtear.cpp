@@ -25,7 +25,7 @@
 static constexpr RSVP_SOURCE_S kSource{1186, "rsvp_cor_cache_pathtear"};
 
 // The cache of a tree times all leaves of its sub-group, and a PathTear may name only some of them (RFC 4875 7.2.2).
-// The core removes it with the last one. The leaves at a merge point are timed by the Path of their PLR.
+// The core removes it with the last one. The leaves at a merge point are timed by the Path of their PLR alone.
 static bool TimesLeaves(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
 {
     if (cache->sessionKey.cType != RSVP_SESSION_P2MP)
@@ -36,8 +36,11 @@ static bool TimesLeaves(const RSVP_CACHE_S *cache, RSVP_LOCAL_DATA_S *local)
     const RSVP_SUBGROUP_KEY_S groupKey{0, key.subLsp.subGroupId, key.subLsp.subGroupOrigId};
     const RSVP_LSP_NODE_S *lsp = RSVP_FindLspNode(&key, local);
     const RSVP_IN_SUBGROUP_S *group = lsp ? RSVP_GetInSubGroup(lsp, &groupKey, local) : nullptr;
-    const RSVP_PSB_S *leaf = group ? RSVP_TreeFirst(group->psbTree) : nullptr;
-    return leaf && !RSVP_IsMpInUse(leaf);
+    if (group)
+        for (const RSVP_PSB_S &leaf : group->psbTree)
+            if (!RSVP_IsMpInUse(&leaf) || leaf.frrInfo->mpSender.sender == key.sender)
+                return true;
+    return false;
 }
 
 static RSVP_CACHE_S *FindTornCache(const RSVP_PATHTEAR_PART_S &tear, RSVP_LOCAL_DATA_S *local)
