@@ -157,7 +157,7 @@ class RandomNetwork : Chance
     std::string LoseMaster(LabRouter &router, const std::map<Lsp, std::string> &bystanders);
     std::string StrikeCrowd();
     std::string SetUpNew();
-    std::string StrikeOther();
+    std::string StrikeTrees();
     std::string Attack();
     WirePacket AnyAttack();
 

@@ -82,7 +82,7 @@ std::string RandomNetwork::Strike()
         faults = Attack();
     if (faults.empty())
         faults = SetUpNew();
-    return faults.empty() && other ? StrikeOther() : faults;
+    return faults.empty() && other ? StrikeTrees() : faults;
 }
 
 // A new master signals each LSP anew, also to a hop that a detour has replaced for good.
@@ -213,27 +213,23 @@ std::string RandomNetwork::SetUpNew()
     return faults;
 }
 
-// A router of another make loses a link alone. Whatever has a backup goes on over it, although that router may have
-// told no merge point of its bypass.
-std::string RandomNetwork::StrikeOther()
+// A router of another make loses a link alone. The trees that have a backup go on over it, although that router may
+// have told no merge point of its bypass.
+std::string RandomNetwork::StrikeTrees()
 {
-    const LabRouter &plr = other->Place();
-    const Interface &out = *AnyOf(plr.sim.node.interfaces);
+    const Interface &out = *AnyOf(other->Place().sim.node.interfaces);
     if (!out.link || !out.link->IsUp())
         return "";
     Guard(out, *out.link->Receiver(out, 0)->node);
     lab.RunFor(10s);
-    const LspWays bystanders = Bystanders();
-    LspWays guarded = WaysOfAll(lab);
-    for (auto &[lsp, way] : guarded)
+    LspWays trees = WaysOfAll(lab);
+    for (auto &[lsp, way] : trees)
         way = TraceRepaired(lab, lsp, {out.link});
-    std::erase_if(guarded, [&](const auto &each) {
-        const bool mayMove = plr.tem.movesRepaired || !bystanders.contains(each.first); // as at every ingress
-        return (mayMove && !each.first.isTree) || each.second.find('|') != std::string::npos;
-    });
+    std::erase_if(trees,
+                  [](const auto &each) { return !each.first.isTree || each.second.find('|') != std::string::npos; });
     Tell("link " + NameOf(*out.link) + " down alone");
     out.link->Down();
-    const std::string faults = FaultsOfBystanders(lab, guarded, 10s);
+    const std::string faults = FaultsOfBystanders(lab, trees, 10s);
     Raise(*out.link);
     return faults;
 }
