@@ -138,7 +138,7 @@ bool RandomNetwork::HasKeys() const
 // and comes again with the next refresh.
 Loop::Time RandomNetwork::ReturnLimit() const
 {
-    return HasKeys() ? 2 * refresh : 25s;
+    return HasKeys() ? std::max<Loop::Time>(2 * refresh, 25s) : 25s;
 }
 
 // Something fails and returns, and everybody is watched.
@@ -269,7 +269,10 @@ std::string RandomNetwork::StrikeCrowd()
     std::set<Lsp> watched;
     for (size_t each = 0; each < count; each += count / 20)
         watched.insert(crowd[each]);
-    watch.Begin(watched, ReturnLimit(), HasKeys());
+    // A new master holds back the first Resv of each LSP, by 4 ms for every one that it has. A router of another make
+    // still knows those that return, and answers with its next refresh.
+    const bool isAnsweredLate = other && way[hop + 1] == &other->Place();
+    watch.Begin(watched, isAnsweredLate ? std::max<Loop::Time>(ReturnLimit(), 45s) : ReturnLimit(), HasKeys());
     // One on its detour may return to its own way, where another detour that the link carried has been in its way. And
     // a router that a repair has passed by may not know it yet, and repairs as well.
     const auto isHit = [&](const auto &each) {
@@ -292,7 +295,9 @@ std::string RandomNetwork::StrikeCrowd()
     if (!link.IsUp())
         Raise(link);
     watch.Note(hit, true);
-    faults = FaultsOfBystanders(lab, bystanders, 40s, isExplained) + watch.End() + DifferencesOfCopies(lab);
+    faults = FaultsOfBystanders(lab, bystanders, 40s, isExplained);
+    faults += watch.End(); // a sum of all three might begin with the last one, before the 40 s
+    faults += DifferencesOfCopies(lab);
     if (!faults.empty())
         return faults;
 
