@@ -259,7 +259,9 @@ void RandomNetwork::Hurry(LabRouter &router)
 void RandomNetwork::ChangeMaster(LabRouter &router, uint32_t pid)
 {
     Supervisor &supervisor = router.sim.supervisor;
-    if (isCalm || supervisor.IsBusy() || troubled.contains(&router) || !supervisor.IsProtected(pid))
+    // BFD hears of a new master from fault detection, and only while that is there.
+    const bool isBusy = supervisor.IsBusy() || troubled.contains(&router) || troubled.contains(&router.gfd);
+    if (isCalm || isBusy || !supervisor.IsProtected(pid))
         return;
     switchovers++;
     const std::string name = router.Name() + "'s instance " + std::to_string(pid);
