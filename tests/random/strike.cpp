@@ -183,8 +183,10 @@ std::string RandomNetwork::SetUpNew()
     for (const Hop &hop : hops)
         spec.route->push_back({hop.in->addresses.front().ip});
     Tell("a session of " + std::to_string(kSenders) + " LSPs goes " + Names(way));
-    if (Has("te", 3) && !HasKeys() && !other) { // neighbours could not agree on a key or on MESSAGE_ID there
-        LoseTe(*AnyOf(hops).in);
+    // On a link without TE neighbours could not agree on a key or on MESSAGE_ID, and would miss each other's Hellos.
+    if (const Interface &in = *AnyOf(hops).in;
+        Has("te", 3) && !HasKeys() && !other && !HasHello(lab[in.node->name], in)) {
+        LoseTe(in);
         lab.RunFor(40s); // until it has been noticed
     }
     std::vector<Lsp> lsps;
