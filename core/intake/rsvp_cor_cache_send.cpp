@@ -327,7 +327,8 @@ uint32_t RSVP_NmUpdateSendPathCacheByDiTransMsg(const RSVP_DI_TRANS_MSG_S *trans
             RSVP_RemoveLeafAndCache(&cache, local);
             return RSVP_ERR;
         }
-        RSVP_MarkNbrSeen(nbr, cache, local);
+        if (cache->isFrrInUse == 1) // otherwise only the ERO says that the next hop is adjacent
+            RSVP_MarkNbrSeen(nbr, cache, local);
         cache->grVer = nbr->gr.version;
     }
     RSVP_HA_UpdateCacheDiPassiveSmoothVer(cache, local);

@@ -172,6 +172,31 @@ TEST(Hello, NewLspsCountAsHellosToo)
     }
 }
 
+// The way of B's tree names A's interface to C as the next hop, and C, which is between them, refuses that. A is no
+// nearer for it: the Hellos of the repaired LSP still have to cross C.
+TEST(Hello, CrossesABypassWhateverAnEroTakesForAdjacent)
+{
+    Lab lab("A-B A-C-B");
+    SwitchHelloOn(lab);
+    EnableTrees(lab);
+    lab["A"].tem.bypasses.Create({.to = "B", .via = "C", .protects = "B"});
+    const Lsp lsp = lab["A"].tem.Create(Protected({.to = "B"}));
+    lab.RunFor(40s);
+    lab.Between("A", "B").Down();
+    lab.RunFor(40s);
+    ASSERT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+    lab.Packets();
+
+    const std::vector<RouteHop> route{{ParseAddress("10.0.3.2"), false}, {ParseAddress("10.0.2.1"), false}};
+    lab["B"].tem.CreateTree({}, {{.to = "A", .route = route}});
+    lab.RunFor(1s);
+    const std::string packets = lab.Packets();
+    EXPECT_NE(packets.find("C > B  PathErr  tunnel 1 lsp 1 leaf 1.1.1.1 sub-group 1 error 24/4"), std::string::npos)
+        << packets;
+    lab.RunFor(10min);
+    EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+}
+
 TEST(Hello, SwitchingItOffLosesNoLsp)
 {
     Lab lab("A-B-C");
