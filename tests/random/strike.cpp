@@ -134,8 +134,9 @@ bool RandomNetwork::HasKeys() const
     return std::ranges::any_of(keys, [](const auto &each) { return !each.second.key.empty(); });
 }
 
-// After the end of an event, with a retry and a repeated message. The first one after the lifetime of a key is lost,
-// and comes again with the next refresh.
+// After the end of an event, with a retry and a repeated message, or a new master that holds back the first Resv of
+// each LSP, by 4 ms for every one that it has. The first message after the lifetime of a key is lost, and comes again
+// with the next refresh.
 Loop::Time RandomNetwork::ReturnLimit() const
 {
     return HasKeys() ? std::max<Loop::Time>(2 * refresh, 25s) : 25s;
@@ -271,8 +272,7 @@ std::string RandomNetwork::StrikeCrowd()
     std::set<Lsp> watched;
     for (size_t each = 0; each < count; each += count / 20)
         watched.insert(crowd[each]);
-    // A new master holds back the first Resv of each LSP, by 4 ms for every one that it has. A router of another make
-    // still knows those that return, and answers with its next refresh.
+    // A router of another make still knows the LSPs that return, and answers with its next refresh.
     const bool isAnsweredLate = other && way[hop + 1] == &other->Place();
     watch.Begin(watched, isAnsweredLate ? std::max<Loop::Time>(ReturnLimit(), 45s) : ReturnLimit(), HasKeys());
     // One on its detour may return to its own way, where another detour that the link carried has been in its way. And
