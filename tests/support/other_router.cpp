@@ -479,6 +479,8 @@ void OtherRouter::TakePath(Interface &in, const WirePacket &message, const Sende
         if (IsOld(id, state.pathLease.id))
             continue;
         state.pathLease = {id, lifetime, lab.world.loop.Now() + lifetime};
+        if (Word(path.Find(RSVP_CLASS_SENDER_TEMPLATE), 4) != sender.lsp.sender)
+            state.repair = {path, &in, state.pathLease.ends};
         if (!isNew && state.in == &in && state.path.All() == path.All())
             continue;
         const Entry former = *entry;
@@ -499,8 +501,14 @@ void OtherRouter::Take(States::iterator entry, const WirePacket &message, const 
 {
     State &state = entry->second;
     const uint32_t hop = Word(message.Find(RSVP_CLASS_HOP), 4);
-    if (message.Type() == RSVP_MSG_PATHTEAR && state.in && hop == state.PreviousHop() &&
-        !IsOld(id, state.pathLease.id)) {
+    const bool isTorn = message.Type() == RSVP_MSG_PATHTEAR && state.in && !IsOld(id, state.pathLease.id);
+    if (isTorn && state.repair && hop == Word(state.repair->path.Find(RSVP_CLASS_HOP), 4))
+        state.repair.reset();
+    if (isTorn && hop == state.PreviousHop()) {
+        if (state.repair && state.repair->ends > lab.world.loop.Now()) {
+            const Repair standing = *state.repair;
+            return TakePath(*standing.in, standing.path, {entry->first.lsp, {entry->first.leaf}}, {});
+        }
         messages.erase({entry->first, kUpstream}); // it needs no ResvTear, but one that has fallen silent does
         return End(entry);
     }

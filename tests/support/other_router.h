@@ -61,11 +61,17 @@ class OtherRouter
         Loop::Time lifetime;
         Loop::Time ends;
     };
+    struct Repair { // the last Path of a PLR, which stands beside that of the router it has gone around (RFC 4090 7)
+        WirePacket path;
+        Interface *in;
+        Loop::Time ends;
+    };
     struct State {
         WirePacket path; // as it came, or begins here
         Interface *in;   // null: it begins here
         Lease pathLease;
         uint16_t subGroup; // own; 0: that of the Path
+        std::optional<Repair> repair;
 
         std::optional<Hop> next; // none: there is no way
         uint16_t bypass;         // the tunnel that guards it; 0: none
