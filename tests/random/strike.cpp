@@ -272,8 +272,9 @@ std::string RandomNetwork::StrikeCrowd()
     std::set<Lsp> watched;
     for (size_t each = 0; each < count; each += count / 20)
         watched.insert(crowd[each]);
-    // A router of another make still knows the LSPs that return, and answers with its next refresh.
-    const bool isAnsweredLate = other && way[hop + 1] == &other->Place();
+    // A router of another make still knows the LSPs that return, and answers with its next refresh. Nor does it repeat
+    // the first Path sooner, which is lost where the other end has yet to learn its LSR-ID.
+    const bool isAnsweredLate = other && (way[hop] == &other->Place() || way[hop + 1] == &other->Place());
     watch.Begin(watched, isAnsweredLate ? std::max<Loop::Time>(ReturnLimit(), 45s) : ReturnLimit(), HasKeys());
     // One on its detour may return to its own way, where another detour that the link carried has been in its way. And
     // a router that a repair has passed by may not know it yet, and repairs as well.
