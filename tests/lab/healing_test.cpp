@@ -682,7 +682,7 @@ TEST(Healing, ANodeProtectingPlrFollowsTheLabelThatItsMergePointRecords)
     EXPECT_EQ(TraceBackup(lab, lab["B"], lsp), "B > E 5000/4095 > D 4000/4095 | unknown label");
 }
 
-// The merge point has had another LSR-ID for a while, and was known by its interface.
+// The merge point has another LSR-ID for a while, and is known by its interface.
 TEST(Healing, ANodeProtectingPlrFollowsAMergePointThatRecordsItsLsrIdAgain)
 {
     Lab lab("A-B-C-D B-E-D");
@@ -698,6 +698,12 @@ TEST(Healing, ANodeProtectingPlrFollowsAMergePointThatRecordsItsLsrIdAgain)
     lab["B"].tem.bypasses.Create({.to = "D", .via = "E", .protects = "C"});
     lab.RunFor(5s);
     ASSERT_EQ(TraceBackup(lab, lab["B"], lsp), "B > E 5000/4000 > D 4001/4000");
+
+    for (size_t at; (at = other.find("00000fa0")) != std::string::npos;)
+        other.replace(at, 8, "00000ffe");
+    tap.Send("C", resv.Set(other));
+    lab.RunFor(5s);
+    EXPECT_EQ(TraceBackup(lab, lab["B"], lsp), "B > E 5000/4094 > D 4001/4094 | unknown label");
 
     tap.Send("C", resv.Set(rro.replace(rro.rfind("00000fa0"), 8, "00000fff")));
     EXPECT_EQ(TraceBackup(lab, lab["B"], lsp), "B > E 5000/4095 > D 4001/4095 | unknown label");
