@@ -8,6 +8,7 @@
 #include "include/rsvp_local.h"
 #include "include/rsvp_object.h"
 #include "include/rsvp_type_cache.h"
+#include "include/rsvp_type_if.h"
 #include "include/rsvp_type_instance.h"
 #include "include/rsvp_type_lsp.h"
 #include "include/rsvp_type_nbr.h"
@@ -15,6 +16,7 @@
 #include "include/rsvp_type_psb_nbr.h"
 #include "include/rsvp_type_session.h"
 #include "lab/trace.h"
+#include "platform/calendar.h"
 #include "tests/support/check_model.h"
 #include "tests/support/leftovers.h"
 #include "tests/support/standby_copy.h"
@@ -162,6 +164,31 @@ bool IsCleanedUp(const RSVP_PSB_S &psb, const RSVP_LOCAL_DATA_S *local)
     return false;
 }
 
+bool HasNewMaster(const LabRouter &router, uint32_t pid, uint64_t sinceMs)
+{
+    return std::ranges::any_of(router.instances, [&](const LabInstance &instance) {
+        const RSVP_LOCAL_DATA_S *master = instance.Pid() == pid ? instance.Master().Local() : nullptr;
+        return master && QOD_TickGet() - QOD_CpuTick2Ms(master->peers.promptPrimaryTick) < sinceMs;
+    });
+}
+
+// An instance that starts while an interface passes to it hears of the Paths there from the former owner. When that
+// loses its master at this moment, their receive caches are lost. The neighbour's next Path comes to the new owner, and
+// has as long as such a cache would have lived.
+bool AwaitsPathAtNewOwner(const LabRouter &router, const RSVP_PSB_S &psb, const RSVP_LOCAL_DATA_S *local)
+{
+    for (const RSVP_PSB_NBR_NODE_S &node : psb.upNbrTree) {
+        const RSVP_UPSTREAM_DETOUR_INFO_S *detour = node.upDetour;
+        const uint32_t cameBy = detour ? detour->nmPid : psb.upNmPid;
+        const uint64_t refreshMs = detour ? detour->pathRefreshMs : psb.pathRefreshMs;
+        const RSVP_IFENTRY_S *inIf = RSVP_TreeFind(local->interface.ifTree, node.IfIndex);
+        if (inIf && inIf->ownerPid == local->RsvpPid && cameBy != local->RsvpPid &&
+            HasNewMaster(router, cameBy, refreshMs * 21 / 4))
+            return true;
+    }
+    return false;
+}
+
 std::string PreviousHops(const RSVP_PSB_S &psb)
 {
     std::string text;
@@ -187,7 +214,8 @@ std::string StateWithoutLifetime(const LabRouter &router, const RSVP_LOCAL_DATA_
             continue;
         for (const RSVP_LSP_NODE_S &lsp : session.lspTree)
             for (const RSVP_PSB_S &psb : lsp.psbTree)
-                if (!RSVP_IsIngress(&psb) && !isTimed(session.key, psb) && !IsCleanedUp(psb, local))
+                if (!RSVP_IsIngress(&psb) && !isTimed(session.key, psb) && !IsCleanedUp(psb, local) &&
+                    !AwaitsPathAtNewOwner(router, psb, local))
                     faults += Line(router, "tunnel " + std::to_string(psb.leafKey.tunnelId) + " lsp " +
                                                std::to_string(lsp.lspId) + " has path state without a lifetime from" +
                                                PreviousHops(psb));

@@ -5,6 +5,7 @@
 #include "lab/lab.h"
 #include "lab/trace.h"
 #include "tests/random/verdict.h"
+#include "tests/support/instances.h"
 #include "tests/support/other_router.h"
 
 using namespace std::chrono_literals;
@@ -24,4 +25,31 @@ TEST(Verdict, LetsARouterOfAnotherMakeHoldWhatADetourNeeds)
     EXPECT_EQ(lab.Trace(lsp), "A > B 2000 > C 5000");
     EXPECT_EQ(TraceBackup(lab, lab["A"], lsp), "A > E 3000 > X 4001 > C 5000");
     EXPECT_EQ(FaultsAfterQuietSpell(lab, 30s, [] {}), "");
+}
+
+// B's first instance starts while the link to A passes to it. The former owner tells it of A's Path, and loses that
+// with its master. A's next Path comes to the first instance. When A is silent, nothing times the tree there.
+TEST(Verdict, LetsATreeAwaitItsPathAtTheNewOwnerOfAnInterface)
+{
+    for (const bool isSilent : {false, true}) {
+        SCOPED_TRACE(isSilent);
+        Lab lab("A-B-C", {.hasStandby = true, .instances = {"B: A"}});
+        EnableTrees(lab);
+        lab["A"].tem.CreateTree({}, {{.to = "C"}});
+        lab.Settle();
+        LabRouter &b = lab["B"];
+        b.first.Destroy();
+        b.standby->Destroy();
+        PassInterface(b, 2, 0);
+        lab.RunFor(50ms);
+        b.sim.supervisor.Start(b.first, b.standby);
+        lab.RunFor(20ms);
+        b.sim.supervisor.SwitchOver(b.instances[1].Pid());
+        if (isSilent)
+            lab.Between("A", "B").OnPacket([](const PacketEvent &) { return kDrop; });
+        lab.RunFor(10s);
+        EXPECT_EQ(BrokenRules(lab), "");
+        lab.RunFor(3min);
+        EXPECT_EQ(BrokenRules(lab).find("without a lifetime") != std::string::npos, isSilent);
+    }
 }
