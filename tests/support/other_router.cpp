@@ -507,7 +507,9 @@ void OtherRouter::Take(States::iterator entry, const WirePacket &message, const 
     if (isTorn && hop == state.PreviousHop()) {
         if (state.repair && state.repair->ends > lab.world.loop.Now()) {
             const Repair standing = *state.repair;
-            return TakePath(*standing.in, standing.path, {entry->first.lsp, {entry->first.leaf}}, {});
+            TakePath(*standing.in, standing.path, {entry->first.lsp, {entry->first.leaf}}, {});
+            state.repair->ends = state.pathLease.ends = standing.ends; // nobody has refreshed it
+            return;
         }
         messages.erase({entry->first, kUpstream}); // it needs no ResvTear, but one that has fallen silent does
         return End(entry);
