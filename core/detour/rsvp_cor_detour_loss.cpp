@@ -190,16 +190,15 @@ static void EndOwnDetour(const RSVP_COMM_MSG_S *pathTear, RSVP_PSB_S *psb, RSVP_
 
 // Downstream
 
-// The LSP has no way on from here. At its egress it is the tunnel manager that has not heard yet.
+// The LSP has no way on from here. Its next hop may still be there, or come back soon; and if that has torn the LSP, a
+// Path may have crossed the tear. At the egress it is the tunnel manager that has not heard yet.
 static void LoseLsp(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, bool *isPsbLost, RSVP_LOCAL_DATA_S *local)
 {
     RSVP_SendResvTearMsg(psb, msg, RSVP_TRANS_RESVTEAR, local);
     if (psb->mainXc)
         for (RSVP_PSB_NBR_NODE_S &upNode : psb->mainXc->MainFrrUpStreamNbr)
             RSVP_SendDetourResvTearMsg(msg, psb, &upNode, nullptr, local);
-    if (RSVP_IsEgress(psb))
-        RSVP_SendPathTearMsg(psb, nullptr, local);
-    EndOwnDetour(nullptr, psb, local);
+    RSVP_TearMainLspDownstream(nullptr, psb, local);
     EndMainLsp(psb, isPsbLost, local);
 }
 
@@ -224,8 +223,6 @@ void RSVP_ProMainLspDownStreamNbrDelete(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *
         return;
     RSVP_PSB_S *psb = *psbRef;
     if (!IsProtected(psb) || !MayReturnTo(downNode, local)) {
-        if (!msg) // the hop may still be there, or come back soon
-            RSVP_SendPathTearMsg(psb, nullptr, local);
         LoseLsp(msg, psb, isPsbLost, local);
         return;
     }

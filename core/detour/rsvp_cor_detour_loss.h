@@ -42,5 +42,5 @@ uint32_t RSVP_ProRemoveUpStreamNbrNodeFormDetourXc(RSVP_PSB_S *psb, RSVP_DETOUR_
 uint32_t RSVP_PathTearDownStreamNbrNode(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *downNode,
                                         RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_ProMainFrrDownStreamNbrDelete(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S **nodeRef, RSVP_LOCAL_DATA_S *local);
-// Nothing feeds the LSP any more: PathTear on its own next hop and on its detour.
+// The LSP ends here: PathTear on its own next hop and on its detour.
 void RSVP_TearMainLspDownstream(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);

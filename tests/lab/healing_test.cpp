@@ -1242,3 +1242,23 @@ TEST(Healing, AnLspReturnsWhoseIngressWasCutOffForAMoment)
     lab.RunFor(12s);
     EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
 }
+
+// C has lost D and tears the LSP, while A tells B that it has lost its detour: the two cross. D is back before B has
+// looked for a way on.
+TEST(Healing, AnLspReturnsWhoseEgressWasCutOffForAMoment)
+{
+    Lab lab("A-B-C-D A-C");
+    ConfigureAll(lab, GlobalConfig{.detour = true});
+    ConfigureAll(lab, CspfConfig{});
+    lab["A"].tem.onFailure = TunnelManager::OnFailure::Retry;
+    const Lsp lsp =
+        lab["A"].tem.Create(Protected({.to = "D", .via = "B-C"}, FastReroute{.methods = FastReroute::kOneToOne}));
+    lab.RunFor(1min);
+    lab.Between("C", "D").Down();
+    lab.RunFor(1ms);
+    lab.Between("C", "D").Up();
+    lab.RunFor(1s);
+    EXPECT_EQ(Leftovers(lab), "");
+    lab.RunFor(11s);
+    EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+}
