@@ -160,6 +160,8 @@ static uint32_t FollowRoute(RSVP_TC_ACTION_S *action, RSVP_LOCAL_DATA_S *local)
     case RSVP_DOWNSTREAM_BFD_DOWN:
         return RefuseDeadNbr(psb, local);
     case RSVP_DOWNSTREAM_WRONG_ROLE:
+        if (RSVP_IsIngress(psb)) // elsewhere the next refresh tries again
+            SendNoRoute(psb, local);
         return RSVP_DeleteLspWhenDownStreamNodeRoleIsWrong(action, psb, local);
     case RSVP_DOWNSTREAM_NO_RESERVATION:
         RSVP_TRACE(RSVP_DBG_ERROR, "check resource failed(ErrCode = %u)(" RSVP_S2L_FMT ").\r\n", result.code,

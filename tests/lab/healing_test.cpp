@@ -1262,3 +1262,28 @@ TEST(Healing, AnLspReturnsWhoseEgressWasCutOffForAMoment)
     lab.RunFor(11s);
     EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
 }
+
+// C and D have missed the tear. D's detour then passes A, and takes the next hop that the LSP needs there.
+TEST(Healing, AnLspReturnsWhoseNextHopHasServedADetourMeanwhile)
+{
+    Lab lab("D-A-B-E B-C-D-E");
+    ConfigureAll(lab, GlobalConfig{.detour = true});
+    ConfigureAll(lab, CspfConfig{});
+    LabRouter &ingress = lab["A"];
+    ingress.tem.onFailure = TunnelManager::OnFailure::Retry;
+    const LspSpec spec = Protected({.to = "E", .via = "B-C-D"}, FastReroute{.methods = FastReroute::kOneToOne});
+    const Lsp lsp = ingress.tem.Create(spec);
+    lab.RunFor(5s);
+    Link &toC = lab.Between("B", "C"), &toD = lab.Between("A", "D");
+    toC.Loss(1);
+    toD.Loss(1);
+    ingress.tem.Delete(lsp);
+    lab.RunFor(1s);
+    toC.Loss(0);
+    toD.Loss(0);
+    ASSERT_TRUE(lab.RunUntil([&] { return !ingress.lsc.CrossConnects().empty(); }, 60s));
+
+    ingress.tem.Create(spec);
+    lab.RunFor(5min); // until what has missed the tear has timed out
+    EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+}
