@@ -676,6 +676,41 @@ TEST(ReliableDelivery, OldResvTearSparesTheReservationThatHasComeBack)
     lab.Between("A", "B").OnPacket(nullptr);
 }
 
+TEST(ReliableDelivery, OldPathErrSparesTheLspThatHasComeUpSince)
+{
+    Lab lab("A-B-C");
+    Prepare(lab, kReliable);
+    TunnelManager &tem = lab["A"].tem;
+    tem.onFailure = TunnelManager::OnFailure::Keep;
+    Lose(lab.Between("A", "B"), RSVP_MSG_PATHERR, 3); // the last repeat would arrive after 35 s
+    lab.Between("B", "C").Down();
+    const std::vector<RouteHop> route = {{kBtoA, false}, {lab["C"].sim.node.routerId, true}};
+    const Lsp lsp = tem.Create({.to = "C", .route = route});
+    lab.RunFor(1s);
+    lab.Between("B", "C").Up();
+    lab.RunFor(10s);
+    ASSERT_TRUE(lab.Forwards(lsp));
+    lab.RunFor(30s);
+    EXPECT_EQ(tem.LastError(lsp), "");
+    lab.Between("A", "B").OnPacket(nullptr);
+}
+
+// After the repair B sends another Resv, which records one hop less.
+TEST(ReliableDelivery, PathErrAboutARepairIsRepeatedToTheEnd)
+{
+    Lab lab("A-B-C-D B-E-D");
+    Prepare(lab, kReliable);
+    lab["B"].tem.bypasses.Create({.to = "D", .via = "E", .protects = "C"});
+    lab.RunFor(1s);
+    const Lsp lsp = lab["A"].tem.Create(Protected({.to = "D", .via = "B-C"}));
+    lab.RunFor(1s);
+    Lose(lab.Between("A", "B"), RSVP_MSG_PATHERR, 3);
+    lab.Between("B", "C").Down();
+    lab.RunFor(40s);
+    EXPECT_EQ(lab["A"].tem.LastError(lsp), "PathErr 25/3");
+    lab.Between("A", "B").OnPacket(nullptr);
+}
+
 // Its other leaves go on to the same hop.
 TEST(ReliableDelivery, TearOfALeafIsRepeated)
 {
