@@ -33,3 +33,8 @@ bool IsRepairedBy(const LabRouter &router, const Lsp &lsp)
     const CrossConnect *xc = router.lsc.Find(lsp);
     return xc && (xc->isOnDetour || std::ranges::any_of(xc->outs, isOnBypass));
 }
+
+bool IsRepaired(const Lab &lab, const Lsp &lsp)
+{
+    return std::ranges::any_of(lab.Routers(), [&lsp](const auto &router) { return IsRepairedBy(*router, lsp); });
+}

@@ -28,6 +28,7 @@ inline bool HasHello(const LabRouter &router, const Interface &end)
 bool HasBfd(const LabRouter &router, const Interface &end);
 
 bool IsRepairedBy(const LabRouter &router, const Lsp &lsp); // goes on over a bypass or a detour there
+bool IsRepaired(const Lab &lab, const Lsp &lsp);            // by any router
 
 // What a tunnel manager drops without a word stays until a second batch leaves it out, an hour later.
 inline bool TakesOrders(const LabRouter &router)

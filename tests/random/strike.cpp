@@ -277,12 +277,14 @@ std::string RandomNetwork::StrikeCrowd()
     const bool isAnsweredLate = other && (way[hop] == &other->Place() || way[hop + 1] == &other->Place());
     watch.Begin(watched, isAnsweredLate ? std::max<Loop::Time>(ReturnLimit(), 45s) : ReturnLimit(), HasKeys());
     // One on its detour may return to its own way, where another detour that the link carried has been in its way. And
-    // a router that a repair has passed by may not know it yet, and repairs as well.
+    // a router that a repair has passed by may not know it yet, and repairs as well. With the link go routes, and
+    // Hellos of a PLR and its merge point may meet a link with a key.
     const auto isHit = [&](const auto &each) {
         const auto isOnWay = [&](const Interface *end) {
             return each.second.find(end->node->name) != std::string::npos;
         };
-        return std::ranges::all_of(link.Ends(), isOnWay) || IsOnDetour(each.first) || IsRoutedOver(link, each.first);
+        return std::ranges::all_of(link.Ends(), isOnWay) || IsOnDetour(each.first) || IsRoutedOver(link, each.first) ||
+               (HasKeys() && IsRepaired(lab, each.first));
     };
     std::erase_if(bystanders, isHit);
     const auto isExplained = [&](const RootCause &cause) { return isCutOff(cause) || IsRoutedOver(link, cause.lsp); };

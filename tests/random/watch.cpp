@@ -73,8 +73,7 @@ void Watch::Follow(Flow &flow)
     story.Tell("traffic of tunnel " + std::to_string(flow.lsp.tunnel) + ": " + way);
     if (!isLost && flow.isLost)
         Judge(flow);
-    const auto isRepairedBy = [&flow](const auto &router) { return IsRepairedBy(*router, flow.lsp); };
-    flow.isRepaired = std::ranges::any_of(lab.Routers(), isRepairedBy) || (isLost && flow.isRepaired);
+    flow.isRepaired = IsRepaired(lab, flow.lsp) || (isLost && flow.isRepaired);
     flow.way = std::move(way);
     if (std::exchange(flow.isLost, isLost) != isLost)
         flow.since = lab.world.loop.Now();
