@@ -17,6 +17,7 @@
 #include "core/detour/rsvp_cor_detour.h"
 #include "core/detour/rsvp_cor_detour_frr.h"
 #include "core/detour/rsvp_cor_detour_loss.h"
+#include "core/detour/rsvp_cor_detour_main.h"
 #include "core/detour/rsvp_cor_detour_path.h"
 #include "core/detour/rsvp_cor_detour_resv.h"
 #include "core/detour/rsvp_cor_detour_tear.h"
@@ -253,7 +254,9 @@ uint32_t RSVP_CoreProcDetourResvtear(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *psb
     if (RSVP_AnyNull({msg, filter, local}) || !RSVP_IsInSession(psb))
         return RSVP_ERR;
     RSVP_TRACE(RSVP_DBG_FRR, "Pro Detour resvtear.");
-    RSVP_PSB_NBR_NODE_S *downNode = RSVP_DownNodeOf(psb, {msg->inIfAddr, msg->resvTear.hop.address});
+    const bool isWithdrawn = RSVP_IsEgress(psb) && msg->inIfIndex == RSVP_NONE; // by the tunnel manager
+    RSVP_PSB_NBR_NODE_S *downNode =
+        isWithdrawn ? RSVP_MainDownNode(psb, local) : RSVP_DownNodeOf(psb, {msg->inIfAddr, msg->resvTear.hop.address});
     if (!downNode)
         return RSVP_OK;
     RSVP_ClearQueuedMsgsFrom(psb, downNode, local);

@@ -337,6 +337,17 @@ TEST(Detours, AreNoReasonToKeepTheEndOfTheirLspFromTheTunnelManager)
     ExpectCleanEnd(lab);
 }
 
+TEST(Detours, AreNoReasonToKeepAnLspThatTheEgressWithdraws)
+{
+    constexpr uint16_t kTlvWithdraw = 8;
+    DetourLab lab;
+    lab.BringUp();
+    lab["D"].tem.Request(Fields().Tlv(kTlvWithdraw, TunnelManager::KeyOf(lab.lsp)));
+    lab.RunFor(1s);
+    EXPECT_EQ(lab["A"].tem.LastError(lab.lsp).substr(0, 8), "ResvTear");
+    ExpectCleanEnd(lab);
+}
+
 // B's first detour only avoids the link; the way around C comes later.
 TEST(Detours, AreReplacedByBetterOnes)
 {
