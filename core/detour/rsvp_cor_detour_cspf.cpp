@@ -137,6 +137,10 @@ uint32_t RSVP_CallCspfComputeFinalPath(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *upN
 {
     if (RSVP_AnyNull({downNode, local}) || !RSVP_IsInSession(psb))
         return RSVP_ERR;
+    if (upNode && RSVP_IsPlrInUse(psb) && RSVP_IsInMainXc(downNode)) { // which carries the LSP, and keeps its way
+        RSVP_DetourQueryFailed(psb, upNode->nbrKey, local);
+        return RSVP_OK;
+    }
     RSVP_TRACE(RSVP_DBG_PATH, "Send cspf compute final path.");
     return CreateQuery(RSVP_TC_QUREY_FINALPATH, RSVP_QUERY_FINAL_PATH, psb, upNode, downNode, local);
 }

@@ -153,8 +153,6 @@ uint32_t RSVP_UpdatePathEroInDetourPsb(const RSVP_COMM_MSG_S *msg, RSVP_PSB_S *p
     const RSVP_PSB_NBR_NODE_S *upNode = RSVP_GetPsbUpStreamNbrNode(psb, &upKey, local);
     if (RSVP_AnyNull({upNode}) || RSVP_AnyNull({upNode->upDetour}))
         return RSVP_ERR;
-    if (RSVP_IsPlrInUse(psb))
-        return RSVP_OK;
     RSVP_UPSTREAM_DETOUR_INFO_S *detour = upNode->upDetour;
     RSVP_Free(&detour->ero, local);
     *queryKind = RSVP_QUERY_UNDECIDED;
