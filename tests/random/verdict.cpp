@@ -292,13 +292,19 @@ std::string BrokenRules(Lab &lab)
 
 std::string DifferencesOfCopies(Lab &lab)
 {
-    std::string faults;
-    for (const auto &router : lab.Routers()) {
-        std::istringstream lines(router->standby ? CompareCopies(*router) : "");
-        for (std::string line; std::getline(lines, line);)
-            faults += Line(*router, "standby: " + line);
-    }
-    return faults;
+    const auto compareAll = [&] {
+        std::string faults;
+        for (const auto &router : lab.Routers()) {
+            std::istringstream lines(router->standby ? CompareCopies(*router) : "");
+            for (std::string line; std::getline(lines, line);)
+                faults += Line(*router, "standby: " + line);
+        }
+        return faults;
+    };
+    if (compareAll().empty())
+        return "";
+    lab.RunFor(1ms); // an update may be on its way to the standby
+    return compareAll();
 }
 
 std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::function<void()> &operate,

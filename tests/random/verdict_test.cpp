@@ -4,9 +4,11 @@
 #include "lab/configure.h"
 #include "lab/lab.h"
 #include "lab/trace.h"
+#include "platform/host.h"
 #include "tests/random/verdict.h"
 #include "tests/support/instances.h"
 #include "tests/support/other_router.h"
+#include "tests/support/standby_copy.h"
 
 using namespace std::chrono_literals;
 
@@ -51,5 +53,20 @@ TEST(Verdict, LetsATreeAwaitItsPathAtTheNewOwnerOfAnInterface)
         EXPECT_EQ(BrokenRules(lab), "");
         lab.RunFor(3min);
         EXPECT_EQ(BrokenRules(lab).find("without a lifetime") != std::string::npos, isSilent);
+    }
+}
+
+// The standby hears of a new LSP some microseconds after it has come up, or never.
+TEST(Verdict, GivesAnUpdateTimeToReachTheStandby)
+{
+    for (const bool isLost : {false, true}) {
+        SCOPED_TRACE(isLost);
+        Lab lab("A-B", {.hasStandby = true});
+        LabRouter &a = lab["A"];
+        lab.world.loop.Tap([&](const uint8_t *msg) { return !isLost || DMS_MsgRecvCidGet(msg) != a.standby->Cid(); });
+        a.tem.Create({.to = "B"});
+        EXPECT_TRUE(lab.RunUntil([&] { return !CompareCopies(a).empty(); }, 1s));
+        EXPECT_EQ(DifferencesOfCopies(lab).empty(), !isLost);
+        lab.world.loop.Tap(nullptr);
     }
 }
