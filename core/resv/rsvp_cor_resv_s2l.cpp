@@ -408,10 +408,16 @@ static void UpdateConnectedPsb(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *node, bool 
     RSVP_HA_RealBkpUpdateLsp(psb, local);
 }
 
-static uint32_t ConnectPsb(RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local)
+// A new reservation needs no recovery, nor does one to which an LSP returns from its detour.
+static void TakeRestartVersion(RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local)
 {
     if (const RSVP_NBR_S *downNbr = RSVP_GetNbr(&node->nbrKey.localAddr, &node->nbrKey.nbrAddr, local))
-        psb->downGrVer = downNbr->gr.version; // a new reservation needs no recovery
+        psb->downGrVer = downNbr->gr.version;
+}
+
+static uint32_t ConnectPsb(RSVP_PSB_S *psb, const RSVP_PSB_NBR_NODE_S *node, RSVP_LOCAL_DATA_S *local)
+{
+    TakeRestartVersion(psb, node, local);
     uint8_t connectType = 0;
     if (RSVP_ConnectBandwidthCheck(psb, &connectType, local) != RSVP_OK)
         return RSVP_FAIL("connect bandwidth check fail !");
@@ -435,14 +441,16 @@ static uint32_t TakeMainResv(RSVP_COMM_MSG_S *msg, const RSVP_FLOW_DESC_NODE_S *
     if (!node)
         return ret;
 
-    if (RSVP_IsOneToOneProtected(psb) && RSVP_IsPlrInUse(psb))
+    if (RSVP_IsOneToOneProtected(psb) && RSVP_IsPlrInUse(psb)) {
+        TakeRestartVersion(psb, node, local);
         ret = RSVP_ProResvMsgWhenDetourFrrInUse(filter, psb, node, local);
-    else if (RSVP_CheckAndFillOutBranchLabel(psb, &filter->label, local) != RSVP_OK)
+    } else if (RSVP_CheckAndFillOutBranchLabel(psb, &filter->label, local) != RSVP_OK) {
         return RSVP_ERR; // answered, or deleted already
-    else if (RSVP_IsFullyConnected(psb))
+    } else if (RSVP_IsFullyConnected(psb)) {
         UpdateConnectedPsb(psb, node, isChanged, local);
-    else
+    } else {
         ret = ConnectPsb(psb, node, local);
+    }
     if (ret != RSVP_OK)
         return GiveUp(psb, ret, local);
 

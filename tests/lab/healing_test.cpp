@@ -15,6 +15,7 @@
 #include "platform/sim/supervisor.h"
 #include "tests/support/detour_lab.h"
 #include "tests/support/leftovers.h"
+#include "tests/support/restarting_neighbour.h"
 #include "tests/support/standby_copy.h"
 #include "tests/support/takeover.h"
 #include "tests/support/wire_packet.h"
@@ -1286,4 +1287,29 @@ TEST(Healing, AnLspReturnsWhoseNextHopHasServedADetourMeanwhile)
     ingress.tem.Create(spec);
     lab.RunFor(5min); // until what has missed the tear has timed out
     EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+}
+
+// B restarts while A's traffic is on its detour. B's answer counts as its recovery, also once the detour has gone.
+TEST(Healing, AnLspThatReturnsFromItsDetourToARestartedNextHopStays)
+{
+    Lab lab("A-B-D A-C-D");
+    RestartingNeighbour restarting(lab, "B", "A");
+    for (const char *name : {"A", "C", "D"})
+        Configure(lab[name], GlobalConfig{.gracefulRestart = true, .detour = true});
+    ConfigureAll(lab, CspfConfig{});
+    Configure(lab["A"], InterfaceConfig{.ifIndex = 2, .hello = true});
+    const Lsp lsp =
+        lab["A"].tem.Create(Protected({.to = "D", .via = "B"}, FastReroute{.methods = FastReroute::kOneToOne}));
+    lab.RunFor(1min);
+    lab.Between("B", "D").Down();
+    lab.RunFor(1s);
+    ASSERT_EQ(lab.Trace(lsp), "A > C 4000 > D 3000");
+    restarting.Return({.instance = 2, .recoveryMs = 60000});
+    lab.Between("B", "D").Up();
+    lab.RunFor(40s);
+    ASSERT_EQ(lab.Trace(lsp), "A > B 2000 > D 3000");
+
+    lab.Between("A", "C").Down();
+    lab.RunFor(1min);
+    EXPECT_EQ(lab.Trace(lsp), "A > B 2000 > D 3000");
 }
