@@ -1,5 +1,5 @@
 // One-to-one backup in the data model: the pairs of detours, their cross-connects, and the deletion of a node that ties
-// a block to a neighbour.
+// a PSB to a neighbour.
 #pragma once
 #include "include/rsvp_fwd.h"
 #include "include/rsvp_type_key.h"
