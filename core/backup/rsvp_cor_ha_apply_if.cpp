@@ -149,8 +149,10 @@ static uint32_t TakeFields(RSVP_IFENTRY_S *ifEntry, const RSVP_HA_IFENTRY_S &rea
     // The master binds only what has passed to it. The message that says so may have been lost, and comes again later.
     if (read.sockBindState == RSVP_BINDSOCK_BOUND && ifEntry->nextOwnerPid == local->RsvpPid)
         RSVP_FinishIfMove(ifEntry, local);
-    if (read.sockBindState == RSVP_BINDSOCK_BOUND && ifEntry->ownerPid == local->RsvpPid &&
-        ((ifEntry->IfFlag & RSVP_IF_TASK_DISABLE) == 0 || ifEntry->rsvpEnable != 0))
+    if (read.sockBindState != RSVP_BINDSOCK_BOUND) // a new master binds it again
+        ifEntry->sockBindState = RSVP_BINDSOCK_UNBOUND;
+    else if (ifEntry->ownerPid == local->RsvpPid &&
+             ((ifEntry->IfFlag & RSVP_IF_TASK_DISABLE) == 0 || ifEntry->rsvpEnable != 0))
         ifEntry->sockBindState = RSVP_BINDSOCK_BOUND;
     const uint32_t addrRet = RSVP_HA_UpdateIfAddr(ifEntry, read, local);
     return addrRet != RSVP_OK ? addrRet : stateRet;
