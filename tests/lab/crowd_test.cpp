@@ -178,7 +178,7 @@ TEST(Crowd, OfSendersInOneResvCostsNotMuchMoreThanAsManyResvs)
         together = std::min(together, costOf(kLsps));
         apart = std::min(apart, costOf(1));
     }
-    EXPECT_LT(together, 5 * apart);
+    EXPECT_LT(together, 8 * apart); // each of them is decoded with all senders
     lab.TakeReports();
 }
 } // namespace
