@@ -323,6 +323,22 @@ TEST(Repair, StaysWithThePlrThatCarriesTheTraffic)
     }
 }
 
+// B, which the bypass leaves out, still refreshes the LSP. That is no sign that the PLR has returned to the link.
+TEST(Repair, EndsWithThePlrsTearAlthoughTheBypassedRouterRefreshesTheLsp)
+{
+    Lab lab("A-B-C-D A-E-C");
+    lab["A"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "B"});
+    const Lsp lsp = lab["A"].tem.Create(Protected({.to = "D", .via = "B-C"}));
+    lab.RunFor(60s);
+    lab.Between("A", "B").Down();
+    lab.RunFor(60s);
+    ASSERT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+    ASSERT_NE(lab["B"].lsc.Find(lsp), nullptr);
+    lab["A"].tem.DeleteAll();
+    lab.RunFor(1s);
+    EXPECT_EQ(lab["C"].lsc.Find(lsp), nullptr);
+}
+
 // The same when the link to B returns, and with it an Srefresh from before the repair that B repeats.
 TEST(Repair, StaysWithThePlrWhoseOldSrefreshReachesTheHopThatItLeftOut)
 {
