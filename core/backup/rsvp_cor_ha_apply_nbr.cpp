@@ -6,6 +6,7 @@
 #include "basic/detour/rsvp_bas_detour.h"
 #include "basic/model/rsvp_bas_data_nbr.h"
 #include "basic/model/rsvp_bas_data_psb.h"
+#include "basic/model/rsvp_bas_data_query.h"
 #include "core/backup/rsvp_cor_ha_apply_lsp.h"
 #include "core/hello/rsvp_cor_gr_fsm.h"
 #include "core/hello/rsvp_cor_gr_nbr.h"
@@ -185,11 +186,13 @@ void RSVP_DeleteAllUpOrDownStreamNbr(RSVP_TREE_S<RSVP_PSB_NBR_NODE_S, uint64_t> 
             RSVP_TreeRemove(nodes, node);
             continue;
         }
+        // Detours may stay. With them alone, a new master would never connect the LSP again.
+        const bool isNextHop = !isUpstream && (node->FrrRole & RSVP_ROLE_MAIN) != 0 && !RSVP_IsPlrInUse(psb);
         if (isUpstream)
             RSVP_DeleteUpStreamNbr(psb, node, local);
         else
             RSVP_DeleteDownStreamNbr(psb, node, 1, local);
-        if (RSVP_TreeIsEmpty(isUpstream ? psb->upNbrTree : psb->stDownStreamNbrTree))
+        if (isNextHop || RSVP_TreeIsEmpty(isUpstream ? psb->upNbrTree : psb->stDownStreamNbrTree))
             RSVP_HA_DelP2PLsp(&psb->leafKey, local);
     }
 }
