@@ -155,6 +155,7 @@ class RandomNetwork : Chance
     bool IsOnDetour(const Lsp &lsp) const;
     std::string LoseMasters();
     std::string LoseMaster(LabRouter &router, const std::map<Lsp, std::string> &bystanders);
+    void Overload(const LabRouter &router);
     std::string StrikeCrowd();
     std::string SetUpNew();
     std::string StrikeTrees();

@@ -121,12 +121,33 @@ std::string RandomNetwork::LoseMasters()
 {
     LspWays everybody = Bystanders();
     std::erase_if(everybody, [this](const auto &each) { return IsOnDetour(each.first); });
+    const bool hasCleanUp = Has("clean-up", 2);
+    const bool isBusy = hasCleanUp && Has("load", 2);
     std::string faults;
-    for (const auto &router : lab.Routers())
-        if (faults.empty() && !router->instances.empty())
-            faults = LoseMaster(*router, everybody);
+    for (const auto &router : lab.Routers()) {
+        if (!faults.empty() || router->instances.empty())
+            continue;
+        faults = LoseMaster(*router, everybody);
+        if (isBusy)
+            Overload(*router);
+    }
     const auto isExplained = [this](const RootCause &cause) { return IsCutOff(cause.lsp); };
-    return faults.empty() && Has("clean-up", 2) ? FaultsOfBystanders(lab, everybody, 4min, isExplained) : faults;
+    if (faults.empty() && hasCleanUp)
+        faults = FaultsOfBystanders(lab, everybody, 4min, isExplained);
+    Mend();
+    return faults;
+}
+
+// Until Mend it refuses new LSPs, but not its own, of which a new master has yet to get most Paths.
+void RandomNetwork::Overload(const LabRouter &router)
+{
+    const auto setLoad = [&router](uint32_t level) {
+        for (const LabInstance &instance : router.instances)
+            router.sim.supervisor.SetLoad(instance.Master().Cid(), level);
+    };
+    Tell(router.Name() + " is too busy for new LSPs");
+    setLoad(5);
+    Until(0s, [setLoad] { setLoad(0); });
 }
 
 bool RandomNetwork::HasKeys() const
