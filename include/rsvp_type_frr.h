@@ -161,6 +161,7 @@ struct RSVP_FRR_INFO_S {
     uint8_t mergePointKind;
     uint8_t penultimateFlags;
     bool isBranchBinding;    // standby: on the master this was the binding of the out-branch, which has yet to take it
+    bool isMtuUnsent;        // bound to a bypass with another MTU, of which the neighbours have yet to hear
     bool isXcPending;        // bound, but the label controller could not be asked for the backup cross-connect yet
     float bandwidth;         // asked for: the sum over the LSP's class types
     uint32_t desiredType;    // RSVP_DESIRE_; 0 until it is worked out

@@ -113,7 +113,8 @@ void RSVP_SetPsbBasicFrrInfo(RSVP_FRR_INFO_S *frr, const RSVP_FRR_INFO_S *from, 
     frr->p2mpMergePoint = from->p2mpMergePoint;
     frr->bypassKey = from->bypassKey;
     frr->bypassFtid = from->bypassFtid;
-    frr->bypassMtu = from->bypassMtu;
+    if (std::exchange(frr->bypassMtu, from->bypassMtu) != from->bypassMtu)
+        frr->isMtuUnsent = true;
     frr->bindingId = from->bindingId;
     frr->bindSeqHigh = from->bindSeqHigh;
     frr->bindSeqLow = from->bindSeqLow;

@@ -4,6 +4,8 @@
 // rsvp_cor_frr_auto, which completes its bindings here too.
 #include "core/bypass/rsvp_cor_frr_ack.h"
 
+#include <utility>
+
 #include "basic/bypass/rsvp_bas_bypass.h"
 #include "basic/bypass/rsvp_bas_frr.h"
 #include "basic/bypass/rsvp_bas_frr_commit.h"
@@ -42,7 +44,8 @@ void RSVP_NotifyFrrBindRROInfo2Nbr(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         flags |= RSVP_RRO_BANDWIDTH_PROTECTION;
     if ((protectType & RSVP_PROTECT_NODE) != 0)
         flags |= RSVP_RRO_NODE_PROTECTION;
-    if (flags == psb->RROFlag)
+    const bool isMtuUnsent = std::exchange(psb->frrInfo->isMtuUnsent, false);
+    if (flags == psb->RROFlag && !isMtuUnsent)
         return;
     psb->RROFlag = flags;
     RSVP_SendPathMsg(psb, local);

@@ -561,6 +561,22 @@ TEST(Backup, ASlowStandbyGetsTheLastStateOfEachLsp)
     EXPECT_EQ(backup.TakeTalk().find("3 "), std::string::npos); // no new batch
 }
 
+// The Resvs of its LSPs do not change, since a link has less.
+TEST(Backup, TheStandbyHearsOfANewMtuOfABypass)
+{
+    BackupLab backup("A-B-C-D B-E-C", "B");
+    for (Interface *end : backup.lab.Between("C", "D").Ends())
+        end->mtu = 1300;
+    backup.lab.world.network.Changed();
+    backup.router.tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
+    backup.lab["A"].tem.CreateMany(Protected({.to = "D", .via = "B-C"}), 10);
+    backup.lab.RunFor(40s);
+    EXPECT_EQ(CompareCopies(backup.router), "");
+    backup.router.tem.bypasses.Change(100, [](BypassTunnel &bypass) { bypass.mtu = 1400; });
+    backup.lab.RunFor(1s);
+    EXPECT_EQ(CompareCopies(backup.router), "");
+}
+
 // Neighbours come and go with the only LSP, while the standby takes nothing.
 TEST(Backup, ASlowStandbyGetsTheLastStateOfEachNeighbour)
 {

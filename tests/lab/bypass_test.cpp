@@ -437,6 +437,22 @@ TEST(BypassRoom, IsNoticedInAReportThatAlsoSaysUp)
     EXPECT_EQ(plr.Protection(), kLinkProtected);
 }
 
+TEST(BypassMtu, LspsTakeThatOfTheBypassThatTheyMoveTo)
+{
+    Plr plr;
+    plr.UseAutomatic({.autoFrr = RSVP_AUTO_FRR_LINK});
+    plr.AddLsps(10);
+    EXPECT_EQ(plr.Protection(), kLinkProtected);
+    plr.bypasses.Create({.to = "C", .via = "F", .protects = "C"});
+    plr.bypasses.Change(kManual, [](BypassTunnel &bypass) { bypass.mtu = 1400; });
+    plr.Pass(60s);
+    const auto hasMoved = [](const auto &entry) {
+        const OutSegment &out = entry.second.outs.at(0);
+        return out.bypass && out.bypass->tunnel.tunnel == kManual && out.mtu == 1400;
+    };
+    EXPECT_EQ(std::ranges::count_if(plr.b.lsc.CrossConnects(), hasMoved), 10);
+}
+
 TEST(BypassStandby, StoresTheSettingsAndStartsNoJob)
 {
     Lab lab("A-B", {.hasStandby = true});
