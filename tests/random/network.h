@@ -156,6 +156,7 @@ class RandomNetwork : Chance
     std::string LoseMasters();
     std::string LoseMaster(LabRouter &router, const std::map<Lsp, std::string> &bystanders);
     void Overload(const LabRouter &router);
+    void ShrinkBypasses(LabRouter &router);
     std::string StrikeCrowd();
     std::string SetUpNew();
     std::string StrikeTrees();

@@ -123,10 +123,13 @@ std::string RandomNetwork::LoseMasters()
     std::erase_if(everybody, [this](const auto &each) { return IsOnDetour(each.first); });
     const bool hasCleanUp = Has("clean-up", 2);
     const bool isBusy = hasCleanUp && Has("load", 2);
+    const bool hasNewMtus = hasCleanUp && setup.seed % 3 == 0 && setup.Allows("mtu") && !other; // which ignores them
     std::string faults;
     for (const auto &router : lab.Routers()) {
         if (!faults.empty() || router->instances.empty())
             continue;
+        if (hasNewMtus)
+            ShrinkBypasses(*router);
         faults = LoseMaster(*router, everybody);
         if (isBusy)
             Overload(*router);
@@ -134,8 +137,19 @@ std::string RandomNetwork::LoseMasters()
     const auto isExplained = [this](const RootCause &cause) { return IsCutOff(cause.lsp); };
     if (faults.empty() && hasCleanUp)
         faults = FaultsOfBystanders(lab, everybody, 4min, isExplained);
+    if (hasNewMtus) // and the last refresh is over
+        faults += LspsTooLargeForTheirBypass(lab);
     Mend();
     return faults;
+}
+
+// They carry smaller packets from now on. The master has yet to tell most LSPs of it.
+void RandomNetwork::ShrinkBypasses(LabRouter &router)
+{
+    Tell(router.Name() + "'s bypasses have a smaller MTU");
+    BypassManager &bypasses = router.tem.bypasses;
+    for (const auto &[tunnel, bypass] : bypasses.Tunnels())
+        bypasses.Change(tunnel, [](BypassTunnel &changed) { changed.mtu -= 10; });
 }
 
 // Until Mend it refuses new LSPs, but not its own, of which a new master has yet to get most Paths.

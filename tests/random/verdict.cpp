@@ -307,6 +307,23 @@ std::string DifferencesOfCopies(Lab &lab)
     return compareAll();
 }
 
+std::string LspsTooLargeForTheirBypass(Lab &lab)
+{
+    std::string faults;
+    const auto check = [&](const LabRouter &plr, const Lsp &lsp, const OutSegment &out) {
+        const auto &bypasses = plr.tem.bypasses.Tunnels();
+        const auto bypass = out.bypass ? bypasses.find(out.bypass->tunnel.tunnel) : bypasses.end();
+        if (bypass != bypasses.end() && out.mtu > bypass->second.mtu)
+            faults += Line(plr, lsp.Text() + " has an MTU of " + std::to_string(out.mtu) + ", and its bypass one of " +
+                                    std::to_string(bypass->second.mtu));
+    };
+    for (const auto &router : lab.Routers())
+        for (const auto &[key, xc] : router->lsc.CrossConnects())
+            for (const OutSegment &out : xc.outs)
+                check(*router, key.lsp, out);
+    return faults;
+}
+
 std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::function<void()> &operate,
                                   const Explanation &isExplained, Loop::Time longestHealing)
 {

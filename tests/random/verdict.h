@@ -18,6 +18,9 @@ std::string BrokenRules(Lab &lab);
 // What a standby holds otherwise than its master.
 std::string DifferencesOfCopies(Lab &lab);
 
+// LSPs that may send what their bypass does not carry.
+std::string LspsTooLargeForTheirBypass(Lab &lab);
+
 inline constexpr Loop::Time kLongestHealing = std::chrono::minutes(30); // lost tears cost a lifetime at each hop
 
 // Runs the clock. Within a time that soft state allows for, every wanted LSP and each backup that it has is up by its
