@@ -61,9 +61,12 @@ std::string Tracer::Switch(LabRouter &router, const Lsp &on, const CrossConnect 
         return Leave(router, on, *xc.detour, inner, hops);
     if (xc.outs.size() == 1)
         return Leave(router, on, xc.outs[0], inner, hops);
-    std::string text;
+    std::multiset<std::string> branches; // whatever their order in the table
     for (const OutSegment &out : xc.outs)
-        text += " (" + Leave(router, on, out, inner, hops).substr(1) + ")";
+        branches.insert(" (" + Leave(router, on, out, inner, hops).substr(1) + ")");
+    std::string text;
+    for (const std::string &branch : branches)
+        text += branch;
     return text.empty() ? " | no out-segment" : text;
 }
 

@@ -45,7 +45,7 @@ TEST(Healing, ATreeFollowsANextHopThatHasAnotherLabelForIt)
 
     tem.Graft(tree, {{"D", "B"}});
     lab.RunFor(120s);
-    EXPECT_EQ(lab.Trace(tree), "A > B 2001 (> D 4000) (> C 3000)");
+    EXPECT_EQ(lab.Trace(tree), "A > B 2001 (> C 3000) (> D 4000)");
 }
 
 TEST(Healing, ALeafConnectsItsBranchAgainWhenTheOnlyOneThatWasUpHasGone)

@@ -106,7 +106,9 @@ void RandomNetwork::AddTree()
     const std::vector<Way> ways = WaysFrom(ingress);
     if (ways.empty())
         return;
-    const LspSpec spec = OneIn(2) ? Protected(AnySpec()) : AnySpec();
+    LspSpec spec = OneIn(2) ? Protected(AnySpec()) : AnySpec();
+    if (OneIn(2))
+        spec.flags |= LspSpec::kLocalProtection; // alone, that is not enough for a bypass
     std::vector<LeafSpec> leaves;
     std::string text;
     for (const Way &way : ways) {

@@ -44,8 +44,14 @@ void Watch::Begin(const std::set<Lsp> &lsps, Loop::Time mayTake, bool hasKeys)
 {
     returnLimit = mayTake;
     mayLoseHellos = hasKeys;
-    for (const Lsp &lsp : lsps)
-        flows.push_back({&lab[lab.world.network.Owner(lsp.sender)->node->name].tem, lsp});
+    for (const Lsp &lsp : lsps) {
+        const TunnelManager &ingress = lab[lab.world.network.Owner(lsp.sender)->node->name].tem;
+        if (!lsp.isTree)
+            flows.push_back({&ingress, lsp});
+        else
+            for (const uint32_t leaf : ingress.LeavesOf(lsp))
+                flows.push_back({&ingress, lsp, lab.world.network.Owner(leaf)->node->name});
+    }
     Look();
 }
 
@@ -55,9 +61,23 @@ void Watch::Look()
         Follow(flow);
 }
 
-static bool IsLost(const std::string &way)
+// How many copies of the packet get through to the egress, or to this leaf of a tree, where a branch ends or as a bud.
+static size_t Copies(const std::string &way, const std::string &leaf)
 {
-    return way.find('|') != std::string::npos;
+    if (leaf.empty())
+        return way.find('|') == std::string::npos;
+    const std::string hop = "> " + leaf + " ";
+    size_t copies = 0;
+    for (size_t at = way.find(hop); at != std::string::npos; at = way.find(hop, at + 1)) {
+        const size_t end = way.find_first_not_of("0123456789/", at + hop.size());
+        copies += end == std::string::npos || way[end] == ')' || way[end] == '*';
+    }
+    return copies;
+}
+
+static std::string To(const std::string &leaf)
+{
+    return leaf.empty() ? "" : " to " + leaf;
 }
 
 void Watch::Follow(Flow &flow)
@@ -66,11 +86,12 @@ void Watch::Follow(Flow &flow)
     next.id++;
     if (flow.ingress->IsUp(next)) // make before break
         flow.lsp = next;
-    std::string way = flow.ingress->IsUp(flow.lsp) ? lab.Trace(flow.lsp) : "| no LSP";
+    const bool isUp = flow.leaf.empty() ? flow.ingress->IsUp(flow.lsp) : flow.ingress->IsUp(flow.lsp, flow.leaf);
+    std::string way = isUp ? lab.Trace(flow.lsp) : "| no LSP";
     if (way == flow.way)
         return;
-    const bool isLost = IsLost(way);
-    story.Tell("traffic of tunnel " + std::to_string(flow.lsp.tunnel) + ": " + way);
+    const bool isLost = Copies(way, flow.leaf) == 0;
+    story.Tell("traffic of tunnel " + std::to_string(flow.lsp.tunnel) + To(flow.leaf) + ": " + way);
     if (!isLost && flow.isLost)
         Judge(flow);
     flow.isRepaired = IsRepaired(lab, flow.lsp) || (isLost && flow.isRepaired);
@@ -85,8 +106,8 @@ void Watch::Judge(Flow &flow)
     const auto isLate = [&](Loop::Time from, Loop::Time limit, const char *why) {
         const Loop::Time lost = now - std::max(flow.since, from);
         if (lost > limit)
-            faults += flow.lsp.Text() + " has carried nothing for " + std::to_string(lost / 1ms) + " ms " + why + ": " +
-                      flow.way + "\n";
+            faults += flow.lsp.Text() + To(flow.leaf) + " has carried nothing for " + std::to_string(lost / 1ms) +
+                      " ms " + why + ": " + flow.way + "\n";
     };
     if (flow.isSpared)
         isLate(noticed, kBlink, "although the event had spared it");
@@ -151,8 +172,12 @@ void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
             Judge(flow);
         // With the links return their routes, and Hellos of a PLR and its merge point may meet a link with a key.
         const bool mayEnd = isEnd && mayLoseHellos && flow.isRepaired;
-        flow.isSpared = !flow.isLost && !mayEnd && !IsLost(TraceRepaired(lab, flow.lsp, lost)) &&
-                        (ended.empty() || TraceWithout(lab, flow.lsp, ended) == flow.way);
+        // Where the routes of a tree's leaves meet again, a packet comes twice. Only one of the two is the leaf's own.
+        const auto isWhole = [&](const std::string &way) {
+            return Copies(way, flow.leaf) == Copies(flow.way, flow.leaf);
+        };
+        flow.isSpared = !flow.isLost && !mayEnd && isWhole(TraceRepaired(lab, flow.lsp, lost)) &&
+                        (ended.empty() || isWhole(TraceWithout(lab, flow.lsp, ended)));
         flow.hasReturned = false;
     }
     isOver = isEnd;

@@ -1,5 +1,5 @@
-// What traffic notices while something happens alone: a packet follows every watched tunnel whenever a label table, a
-// link or what a tunnel manager knows has changed.
+// What traffic notices while something happens alone: a packet follows every watched tunnel, and each leaf of a tree,
+// whenever a label table, a link or what a tunnel manager knows has changed.
 //
 // An event may cost a tunnel one outage, from which it returns soon after the event is over. It may cost none when the
 // tunnel's own way or a backup leads around what the event takes: then the packet gets through as soon as the loss is
@@ -29,6 +29,7 @@ class Watch
     struct Flow {
         const TunnelManager *ingress;
         Lsp lsp;                  // the newest one of the tunnel that is up
+        std::string leaf;         // of a tree; otherwise empty
         std::string way;          // of the last packet
         bool isLost = false;      // with it
         Loop::Time since{};       // when it was lost first
