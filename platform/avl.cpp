@@ -2,6 +2,8 @@
 
 #include <boost/intrusive/avltree_algorithms.hpp>
 
+#include "platform/visits.h"
+
 namespace
 {
 // How the balancing algorithms see a node. The balance takes the two lowest bits of the parent word; they are free,
@@ -47,6 +49,11 @@ const void *KeyOf(const AVL3_NODE *node, const AVL3_TREE_INFO *info)
 {
     return reinterpret_cast<const std::byte *>(node) - info->nodeOffset + info->keyOffset;
 }
+int Compare(const void *key, const AVL3_NODE *node, const AVL3_TREE_INFO *info)
+{
+    CountVisit();
+    return info->compare(key, KeyOf(node, info));
+}
 void *ElemOf(AVL3_NODE *node, const AVL3_TREE_INFO *info)
 {
     return node ? reinterpret_cast<std::byte *>(node) - info->nodeOffset : nullptr;
@@ -82,7 +89,7 @@ void *QOD_AVL3_Find(const AVL3_TREE *tree, const void *key, const AVL3_TREE_INFO
     uint32_t level = 0;
     for (AVL3_NODE *node = Root(tree); node;) {
         FetchChildren(node, level++, info);
-        int order = info->compare(key, KeyOf(node, info));
+        int order = Compare(key, node, info);
         if (order == 0)
             return ElemOf(node, info);
         node = order < 0 ? node->left : node->right;
@@ -96,7 +103,7 @@ void *AVL3_Find_Or_Find_Next(const AVL3_TREE *tree, const void *key, uint32_t mo
     uint32_t level = 0;
     for (AVL3_NODE *node = Root(tree); node;) {
         FetchChildren(node, level++, info);
-        int order = info->compare(key, KeyOf(node, info));
+        int order = Compare(key, node, info);
         if (order == 0 && mode == 0)
             return ElemOf(node, info);
         if (order < 0)
@@ -116,7 +123,7 @@ void *QOD_AVL3_Insert_Or_Find(AVL3_TREE *tree, void *elem, const AVL3_TREE_INFO 
     AVL3_NODE *added = NodeOf(elem, info);
     const void *key = KeyOf(added, info);
     Balancing::insert_commit_data place;
-    if (Root(tree) && info->compare(key, KeyOf(tree->header.right, info)) > 0) { // keys that count up are common
+    if (Root(tree) && Compare(key, tree->header.right, info) > 0) { // keys that count up are common
         place.link_left = false;
         place.node = tree->header.right;
         Balancing::insert_unique_commit(&tree->header, added, place);
@@ -127,7 +134,7 @@ void *QOD_AVL3_Insert_Or_Find(AVL3_TREE *tree, void *elem, const AVL3_TREE_INFO 
     uint32_t level = 0;
     for (AVL3_NODE *node = Root(tree); node;) {
         FetchChildren(node, level++, info);
-        int order = info->compare(key, KeyOf(node, info));
+        int order = Compare(key, node, info);
         if (order == 0)
             return ElemOf(node, info);
         place.link_left = order < 0;
@@ -145,6 +152,7 @@ void *QOD_AVL3_First(const AVL3_TREE *tree, const AVL3_TREE_INFO *info)
 
 void *QOD_AVL3_Next(void *elem, const AVL3_TREE_INFO *info)
 {
+    CountVisit();
     AVL3_NODE *node = NodeOf(elem, info);
     if (!AVL3_IsLinked(node))
         return nullptr;

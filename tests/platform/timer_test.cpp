@@ -3,11 +3,10 @@
 
 #include <gtest/gtest.h>
 
-#include <ctime>
-
 #include "platform/host.h"
 #include "platform/memory.h"
 #include "platform/sim/host.h"
+#include "platform/visits.h"
 
 using namespace std::chrono_literals;
 
@@ -101,13 +100,12 @@ TEST_F(TimerTest, RefreshedTimersKeepTheirTrueOrder)
 
 TEST_F(TimerTest, AWakeUpDoesNotSortTimersWhoseOldMomentIsStillAhead)
 {
-    const std::clock_t start = std::clock();
-    for (int i = 0; i < 50000; i++)
+    for (int i = 0; i < 1000; i++)
         APPTMR_RefreshTimer(inst, APPTMR_CreateOnceTimer(inst, 100000, 1, nullptr, 0), 200000);
     APPTMR_CreateOnceTimer(inst, 10, 2, nullptr, 0);
-    const std::clock_t sorted = std::clock();
+    const uint64_t before = visitCount;
     loop.RunFor(1s);
-    EXPECT_LT(std::clock() - sorted, (sorted - start) / 4) << "sorting them again takes as long as the first time";
+    EXPECT_EQ(visitCount, before) << "none of them looks for a new place";
     EXPECT_EQ(order, "2@10 ");
 }
 
