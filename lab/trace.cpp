@@ -111,7 +111,7 @@ std::string Tracer::Leave(LabRouter &router, const Lsp &on, const OutSegment &ou
                                          : nullptr;
     if (!to || !to->IsUp() || IsLost(router, out))
         return " | link down";
-    if (from->link && from->link->IsSilent())
+    if (from->link && from->link->IsSilentFrom(*from))
         return " | link silent";
 
     labels.push_back({out.label, on});

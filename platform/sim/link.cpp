@@ -21,6 +21,11 @@ Link &Link::Loss(double rate)
     return *this;
 }
 
+void Link::Mute(const Interface *end)
+{
+    mute = end;
+}
+
 void Link::Down()
 {
     if (!isUp)
@@ -65,7 +70,7 @@ void Link::Send(Interface &from, Interface &to, PacketPtr packet)
     PacketEvent event{loop.SinceEpoch(), from, to, false, packet->bytes, packet->isTunnelled};
     const bool isLost = std::ldexp(static_cast<double>(topology.random() >> 11), -53) < loss;
     const PacketFate fate = decide ? decide(event) : kPass;
-    event.isDropped = isLost || fate.isDropped;
+    event.isDropped = isLost || mute == &from || fate.isDropped;
     for (const PacketTap &tap : topology.taps)
         tap(event);
     if (event.isDropped)

@@ -52,8 +52,11 @@ class Link
     void Down();             // what is in flight is lost
     void Up();
     bool IsUp() const { return isUp; }
-    bool IsSilent() const { return loss >= 1; } // nothing gets through, and nobody is told
-    void Route(bool isWanted);                  // false: the routing protocol has found it silent, and goes around it
+    void Mute(const Interface *end); // nothing that it sends gets through; null: none any longer
+    // Nothing gets through, and nobody is told: from this end, or from any.
+    bool IsSilentFrom(const Interface &end) const { return loss >= 1 || mute == &end; }
+    bool IsSilent() const { return loss >= 1 || mute; }
+    void Route(bool isWanted); // false: the routing protocol has found it silent, and goes around it
     bool IsRouted() const { return isRouted; }
 
     void OnPacket(std::function<PacketFate(const PacketEvent &)> fate); // for exact tests; null removes it
@@ -70,6 +73,7 @@ class Link
     std::vector<Interface *> ends;
     std::chrono::microseconds delay{1000};
     double loss = 0;
+    const Interface *mute = nullptr;
     bool isUp = true;
     bool isRouted = true;
     uint32_t cuts = 0;                       // a packet sent before the last one never arrives

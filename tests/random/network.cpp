@@ -39,7 +39,8 @@ const RandomNetwork::Choice RandomNetwork::kEvents[] = {
     {"cut",        2, &RandomNetwork::CutForLong},
     {"cut-off",    1, &RandomNetwork::CutOff},
     {"te-link",    1, &RandomNetwork::FlapTeLink},
-    {"silence",    2, &RandomNetwork::Silence},
+    {"silence",    2, &RandomNetwork::SilenceLink},
+    {"one-way",    1, &RandomNetwork::SilenceOneWay},
     {"bfd",        1, &RandomNetwork::FailBfd},
     {"restart",    3, &RandomNetwork::RestartPeer},
     {"ifm",        1, &RandomNetwork::RestartInterfaceManager},
@@ -54,7 +55,8 @@ const RandomNetwork::Choice RandomNetwork::kEvents[] = {
 };
 const RandomNetwork::Choice RandomNetwork::kStrikes[] = {
     {"flap",    2, &RandomNetwork::Flap},
-    {"silence", 1, &RandomNetwork::Silence},
+    {"silence", 1, &RandomNetwork::SilenceLink},
+    {"one-way", 2, &RandomNetwork::SilenceOneWay},
     {"passes",  2, &RandomNetwork::MoveInterface},
     {"cut-off", 1, &RandomNetwork::CutOff},
     {"bfd",     1, &RandomNetwork::FailBfd},

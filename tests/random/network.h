@@ -127,7 +127,9 @@ class RandomNetwork : Chance
     void CutForLong();
     void CutOff();
     void FlapTeLink();
-    void Silence();
+    void Silence(Link &link, const Interface *from);
+    void SilenceLink() { Silence(AnyLink(), nullptr); }
+    void SilenceOneWay();
     void FailBfd();
     void RestartPeer();
     void RestartInterfaceManager();
@@ -160,6 +162,7 @@ class RandomNetwork : Chance
     std::string StrikeCrowd();
     std::string SetUpNew();
     std::string StrikeTrees();
+    std::string StrikeBriefly();
     std::string Attack();
     WirePacket AnyAttack();
 

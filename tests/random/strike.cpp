@@ -80,7 +80,9 @@ std::string RandomNetwork::Strike()
         faults = Attack();
     if (faults.empty())
         faults = SetUpNew();
-    return faults.empty() && other ? StrikeTrees() : faults;
+    if (!faults.empty())
+        return faults;
+    return other ? StrikeTrees() : StrikeBriefly();
 }
 
 // A new master signals each LSP anew, also to a hop that a detour has replaced for good.
@@ -197,7 +199,7 @@ std::string RandomNetwork::StrikeWatched()
     hit.clear();
     Pick(strikes);
     watch.Note(hit, false);
-    lab.RunFor(OneIn(2) ? AnyTime(10s) : Below(40) * 1s);
+    lab.RunFor(OneIn(2) ? AnyTime(10s) : Below(90) * 1s);
     Mend();
     watch.Note(hit, true);
     lab.RunFor(60s);
@@ -270,6 +272,37 @@ std::string RandomNetwork::StrikeTrees()
     const std::string faults = FaultsOfBystanders(lab, trees, 10s);
     Raise(*out.link);
     return faults;
+}
+
+// A router or a link is back within seconds, before everybody has noticed. The trees come up again with the next
+// refreshes, and not only when what the others hold of them has timed out: a Path and then a Resv may each take 1.5
+// periods, and a retry 5 s.
+std::string RandomNetwork::StrikeBriefly()
+{
+    if (!Has("brief", 2))
+        return "";
+    std::set<Lsp> trees;
+    for (const auto &each : WaysOfAll(lab))
+        if (each.first.isTree && !IsRepaired(lab, each.first) && LspsThatAreDown(lab, {each}).empty())
+            trees.insert(each.first);
+    if (OneIn(3))
+        Flap();
+    else
+        RestartRouter();
+    // A leaf at the rebooted router, and those that the tree reaches through it, may wait until the old state times
+    // out.
+    std::erase_if(trees, [this](const Lsp &tree) {
+        return std::ranges::any_of(lab.Routers(), [&](const auto &router) {
+            const CrossConnect *xc = router->lsc.Find(tree);
+            return troubled.contains(router.get()) && xc && xc->isEgress && !xc->outs.empty();
+        });
+    });
+    lab.RunFor(1s + Below(8000) * 1ms);
+    Mend();
+    lab.RunFor(3 * refresh + 5s);
+    LspWays ways = WaysOfAll(lab);
+    std::erase_if(ways, [&trees](const auto &each) { return !trees.contains(each.first); });
+    return LspsThatAreDown(lab, ways);
 }
 
 // A crowd of LSPs is signalled along one way, loses a link of it, tries again and again, returns with the link, and is

@@ -107,13 +107,17 @@ void RandomNetwork::FlapTeLink()
     Until(AnyTime(300s), [set] { set(true); });
 }
 
-// The link stays up and carries nothing: only BFD, Hello and the lifetimes tell.
-void RandomNetwork::Silence()
+// The link stays up and carries nothing, or nothing from one end: only BFD, Hello and the lifetimes tell.
+void RandomNetwork::Silence(Link &link, const Interface *from)
 {
-    Link &link = AnyLink();
-    const auto set = [this, &link](bool isSilent) {
-        Tell("link " + NameOf(link) + (isSilent ? " silent" : " no longer silent"));
-        link.Loss(isSilent).Route(!isSilent);
+    const auto set = [this, &link, from](bool isSilent) {
+        Tell("link " + NameOf(link) + (isSilent ? " silent" : " no longer silent") +
+             (from ? " from " + from->node->name : ""));
+        if (from)
+            link.Mute(isSilent ? from : nullptr);
+        else
+            link.Loss(isSilent);
+        link.Route(!isSilent);
         for (const Interface *end : link.Ends()) {
             Bfd &bfd = lab[end->node->name].bfd;
             const uint32_t neighbour = link.Receiver(*end, 0)->addresses.front().ip;
@@ -122,6 +126,12 @@ void RandomNetwork::Silence()
     };
     set(true);
     Until(Below(300) * 1s, [set] { set(false); });
+}
+
+void RandomNetwork::SilenceOneWay()
+{
+    Link &link = AnyLink();
+    Silence(link, AnyOf(link.Ends()));
 }
 
 void RandomNetwork::FailBfd()

@@ -56,23 +56,6 @@ bool ReachesItsLeaves(Lab &lab, const Lsp &tree, const std::set<uint32_t> &leave
     });
 }
 
-std::string LspsThatAreDown(Lab &lab, const LspWays &traces)
-{
-    std::string faults;
-    for (const auto &[lsp, trace] : traces) {
-        const LabRouter &ingress = lab[lab.world.network.Owner(lsp.sender)->node->name];
-        const CrossConnect *xc = ingress.lsc.Find(lsp);
-        const std::string bothWays = trace + (xc && xc->switching != 0 ? ", " + TraceLspBack(lab, lsp) : "");
-        if (bothWays.find('|') != std::string::npos)
-            faults += Line(ingress, lsp.Text() + (ingress.tem.IsUp(lsp) ? " is broken: " : " is down: ") + bothWays);
-        else if (lsp.isTree && !ReachesItsLeaves(lab, lsp, ingress.tem.LeavesOf(lsp), trace))
-            faults += Line(ingress, lsp.Text() + " has other leaves than wanted: " + trace);
-        else if (!ingress.tem.IsUp(lsp))
-            faults += Line(ingress, lsp.Text() + " is not reported to be up: " + trace);
-    }
-    return faults;
-}
-
 std::string BackupsThatLeadNowhere(Lab &lab, LabRouter &plr, const LspWays &traces)
 {
     std::string faults;
@@ -261,6 +244,23 @@ std::string TakeCauses(Lab &lab, const std::function<bool(const RootCause &)> &m
     return told;
 }
 } // namespace
+
+std::string LspsThatAreDown(Lab &lab, const LspWays &traces)
+{
+    std::string faults;
+    for (const auto &[lsp, trace] : traces) {
+        const LabRouter &ingress = lab[lab.world.network.Owner(lsp.sender)->node->name];
+        const CrossConnect *xc = ingress.lsc.Find(lsp);
+        const std::string bothWays = trace + (xc && xc->switching != 0 ? ", " + TraceLspBack(lab, lsp) : "");
+        if (bothWays.find('|') != std::string::npos)
+            faults += Line(ingress, lsp.Text() + (ingress.tem.IsUp(lsp) ? " is broken: " : " is down: ") + bothWays);
+        else if (lsp.isTree && !ReachesItsLeaves(lab, lsp, ingress.tem.LeavesOf(lsp), trace))
+            faults += Line(ingress, lsp.Text() + " has other leaves than wanted: " + trace);
+        else if (!ingress.tem.IsUp(lsp))
+            faults += Line(ingress, lsp.Text() + " is not reported to be up: " + trace);
+    }
+    return faults;
+}
 
 std::string BrokenRules(Lab &lab)
 {

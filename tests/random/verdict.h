@@ -35,7 +35,8 @@ std::string FaultsAfterQuietSpell(Lab &lab, Loop::Time refresh, const std::funct
 using LspWays = std::map<Lsp, std::string>; // by their traces
 std::string FaultsOfBystanders(Lab &lab, const LspWays &bystanders, Loop::Time duration,
                                const Explanation &isExplained = HasNoExplanation);
-LspWays WaysOfAll(Lab &lab); // of the wanted LSPs
+LspWays WaysOfAll(Lab &lab);                                  // of the wanted LSPs
+std::string LspsThatAreDown(Lab &lab, const LspWays &traces); // or do not reach each of their leaves
 bool IsOnTrace(const LabRouter &router, const std::string &trace);
 
 // Runs the clock after everything has been deleted: nothing is left.

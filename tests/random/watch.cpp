@@ -119,8 +119,8 @@ void Watch::Judge(Flow &flow)
 }
 
 // Returns after how long the loss of a silent link is noticed at both ends, if it ever is. A router that has just
-// answered a Hello counts from the next period on, and takes the fourth miss for a loss. The periods of a new master
-// are long.
+// answered a Hello counts from the next period on, and takes the fourth miss for a loss. Where the link fails in one
+// direction, the other end then counts the Hellos that it answers in vain. The periods of a new master are long.
 static std::optional<Loop::Time> NoticeTime(Lab &lab, const Link &link)
 {
     constexpr int kPeriods = 5;
@@ -135,7 +135,8 @@ static std::optional<Loop::Time> NoticeTime(Lab &lab, const Link &link)
     }
     if (hasBfd)
         return kBfd;
-    return hasHello ? std::optional(kPeriods * longest) : std::nullopt;
+    const bool isOneWay = !std::ranges::all_of(link.Ends(), [&](const auto *end) { return link.IsSilentFrom(*end); });
+    return hasHello ? std::optional((isOneWay ? 2 : 1) * kPeriods * longest) : std::nullopt;
 }
 
 // One end may take the other for lost, which has not noticed anything.
@@ -148,6 +149,9 @@ static bool HasFailedForBfd(Lab &lab, const Link &link)
 
 void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
 {
+    for (Flow &flow : flows) // by the event before
+        if (flow.isLost)
+            Judge(flow);
     const Loop::Time now = lab.world.loop.Now();
     std::set<const Link *> ended = hit, lost;
     noticed = now;
@@ -167,9 +171,7 @@ void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
         noticed = std::max(noticed, now + notice.value_or(0s));
     }
     ended.insert(unnoticed.begin(), unnoticed.end());
-    for (Flow &flow : flows) { // as it was before
-        if (flow.isLost)
-            Judge(flow);
+    for (Flow &flow : flows) {
         // With the links return their routes, and Hellos of a PLR and its merge point may meet a link with a key.
         const bool mayEnd = isEnd && mayLoseHellos && flow.isRepaired;
         // Where the routes of a tree's leaves meet again, a packet comes twice. Only one of the two is the leaf's own.
@@ -180,6 +182,9 @@ void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
                         (ended.empty() || isWhole(TraceWithout(lab, flow.lsp, ended)));
         flow.hasReturned = false;
     }
+    for (const auto &link : lab.world.network.Links()) // one end may notice it just when the event is over
+        if (link->IsSilent())
+            unnoticed.insert(link.get());
     isOver = isEnd;
     lastTime = now;
     Look();

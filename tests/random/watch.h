@@ -52,7 +52,7 @@ class Watch
     Loop::Time lastTime{};            // when it happened
     Loop::Time noticed{};             // when every router knows of the links that it has taken
     bool isSilent = false;            // is any link
-    std::set<const Link *> unnoticed; // those whose silence nobody will notice
+    std::set<const Link *> unnoticed; // silent ones: an LSP there may yet end
     bool wasSilent = false;           // before the event was over
     std::string faults;
 };
