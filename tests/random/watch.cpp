@@ -115,7 +115,7 @@ void Watch::Judge(Flow &flow)
         isLate(flow.since, kBlink, "after it had returned");
     else if (isOver && !wasSilent && !flow.isRepaired) // a merge point waits for its PLR for a lifetime
         isLate(lastTime, returnLimit, "after the event was over");
-    flow.hasReturned = now - lastTime > kSettling;
+    flow.hasReturned = now - std::max(lastTime, noticed) > kSettling;
 }
 
 // Returns after how long the loss of a silent link is noticed at both ends, if it ever is. A router that has just

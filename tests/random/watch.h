@@ -34,7 +34,7 @@ class Watch
         bool isLost = false;      // with it
         Loop::Time since{};       // when it was lost first
         bool isSpared = true;     // by the last event
-        bool hasReturned = false; // since then
+        bool hasReturned = false; // since every router knows of it
         bool isRepaired = false;  // at some PLR, or has been since it was lost
     };
     void Change();
