@@ -290,18 +290,20 @@ std::string RandomNetwork::StrikeBriefly()
     else
         RestartRouter();
     // A leaf at the rebooted router, and those that the tree reaches through it, may wait until the old state times
-    // out.
+    // out. So may all where that router has several instances.
     std::erase_if(trees, [this](const Lsp &tree) {
         return std::ranges::any_of(lab.Routers(), [&](const auto &router) {
-            const CrossConnect *xc = router->lsc.Find(tree);
-            return troubled.contains(router.get()) && xc && xc->isEgress && !xc->outs.empty();
+            const CrossConnect *xc = troubled.contains(router.get()) ? router->lsc.Find(tree) : nullptr;
+            return xc && (router->instances.size() > 1 || (xc->isEgress && !xc->outs.empty()));
         });
     });
     lab.RunFor(1s + Below(8000) * 1ms);
     Mend();
     lab.RunFor(3 * refresh + 5s);
     LspWays ways = WaysOfAll(lab);
-    std::erase_if(ways, [&trees](const auto &each) { return !trees.contains(each.first); });
+    std::erase_if(ways, [&](const auto &each) { // a PLR may wait for a router that knows the tree no longer
+        return !trees.contains(each.first) || IsRepaired(lab, each.first);
+    });
     return LspsThatAreDown(lab, ways);
 }
 

@@ -115,7 +115,8 @@ void Watch::Judge(Flow &flow)
         isLate(flow.since, kBlink, "after it had returned");
     else if (isOver && !wasSilent && !flow.isRepaired) // a merge point waits for its PLR for a lifetime
         isLate(lastTime, returnLimit, "after the event was over");
-    flow.hasReturned = now - std::max(lastTime, noticed) > kSettling;
+    // After a silence, one end may take the other for lost only now.
+    flow.hasReturned = !wasSilent && now - std::max(lastTime, noticed) > kSettling;
 }
 
 // Returns after how long the loss of a silent link is noticed at both ends, if it ever is. A router that has just
@@ -171,9 +172,13 @@ void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
         noticed = std::max(noticed, now + notice.value_or(0s));
     }
     ended.insert(unnoticed.begin(), unnoticed.end());
+    const bool isOneSided = !hit.empty() || std::ranges::any_of(lab.world.network.Links(), [this](const auto &link) {
+        return HasFailedForBfd(lab, *link);
+    });
     for (Flow &flow : flows) {
-        // With the links return their routes, and Hellos of a PLR and its merge point may meet a link with a key.
-        const bool mayEnd = isEnd && mayLoseHellos && flow.isRepaired;
+        // With the links return their routes, and Hellos of a PLR and its merge point may meet a link with a key. Nor
+        // does a repair last when one end alone gives up a link of it.
+        const bool mayEnd = flow.isRepaired && (isOneSided || (isEnd && mayLoseHellos));
         // Where the routes of a tree's leaves meet again, a packet comes twice. Only one of the two is the leaf's own.
         const auto isWhole = [&](const std::string &way) {
             return Copies(way, flow.leaf) == Copies(flow.way, flow.leaf);
