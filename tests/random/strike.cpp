@@ -59,9 +59,11 @@ LspWays RandomNetwork::Bystanders()
 {
     LspWays ways = WaysOfAll(lab);
     const std::set<Lsp> left = other ? LspsLeftAtMergePoints(lab, other->Place()) : std::set<Lsp>{};
+    const auto passesOther = [this](const std::string &way) { return other && IsOnTrace(other->Place(), way); };
     std::erase_if(ways, [&](const auto &each) {
         return each.first.tunnel >= kFirstAutomatic || each.second.find('|') != std::string::npos ||
-               HasLostItsControl(each.first) || MayMove(lab, each.first) || left.contains(each.first);
+               HasLostItsControl(each.first) || MayMove(lab, each.first) || left.contains(each.first) ||
+               (each.first.isTree && passesOther(each.second)); // which tears a leaf with any of its old sub-groups
     });
     return ways;
 }
