@@ -287,10 +287,11 @@ std::string RandomNetwork::StrikeBriefly()
     for (const auto &each : WaysOfAll(lab))
         if (each.first.isTree && !IsRepaired(lab, each.first) && LspsThatAreDown(lab, {each}).empty())
             trees.insert(each.first);
-    if (OneIn(3))
-        Flap();
-    else
+    const bool isReboot = !OneIn(3);
+    if (isReboot)
         RestartRouter();
+    else
+        Flap();
     // A leaf at the rebooted router, and those that the tree reaches through it, may wait until the old state times
     // out. So may all where that router has several instances.
     std::erase_if(trees, [this](const Lsp &tree) {
@@ -304,7 +305,7 @@ std::string RandomNetwork::StrikeBriefly()
     lab.RunFor(3 * refresh + 5s);
     LspWays ways = WaysOfAll(lab);
     std::erase_if(ways, [&](const auto &each) { // a PLR may wait for a router that knows the tree no longer
-        return !trees.contains(each.first) || IsRepaired(lab, each.first);
+        return !trees.contains(each.first) || (isReboot && IsRepaired(lab, each.first));
     });
     return LspsThatAreDown(lab, ways);
 }
