@@ -53,6 +53,7 @@ void Watch::Begin(const std::set<Lsp> &lsps, Loop::Time mayTake, bool hasKeys)
                 flows.push_back({&ingress, lsp, lab.world.network.Owner(leaf)->node->name});
     }
     Look();
+    std::erase_if(flows, [](const Flow &flow) { return flow.isLost; }); // leaves that an event before has taken
 }
 
 void Watch::Look()
