@@ -101,6 +101,26 @@ TEST(LargeTree, APathInAnothersNameCostsNoMoreThanInASmallOne)
     }
 }
 
+TEST(LargeTree, AResvErrInThePlrsNameCostsNoMoreThanInASmallOne)
+{
+    const auto refuse = [](Lab &lab, uint64_t *) {
+        HandMessage error{RSVP_MSG_RESVERR, kA, 0x0A000102};
+        error.flags = 1;
+        error.Append(RSVP_CLASS_SESSION, 13, Fields().U32(7).U16(0).U16(7).U32(kA).bytes);
+        error.Append(RSVP_CLASS_HOP, 1, Fields().U32(kA).U32(2).bytes);
+        error.Append(RSVP_CLASS_ERROR_SPEC, 1, Fields().U32(kA).U8(0).U8(3).U16(0).bytes);
+        error.Append(RSVP_CLASS_STYLE, 1, Fields().U32(0x12).bytes);
+        error.Append(
+            RSVP_CLASS_FLOWSPEC, 2,
+            Fields().U32(7).U32(0x05000006).U32(0x7F000005).U32(0).U32(0x447A0000).U32(0).U32(100).U32(1500).bytes);
+        error.Append(RSVP_CLASS_FILTER_SPEC, 12, Fields().U32(kA).U16(0).U16(1).U32(kA).U16(0).U16(1).bytes);
+        for (int i = 0; i < 100; i++)
+            lab.Inject("A", "B", error.Packet());
+        lab.RunFor(100ms);
+    };
+    EXPECT_LT(CostBeside(10'000, refuse), 3 * CostBeside(200, refuse));
+}
+
 // The second one changes its Path. Its leaf stands behind those of the first.
 TEST(LargeTree, EachPreviousHopSpeaksForIt)
 {
