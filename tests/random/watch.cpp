@@ -162,8 +162,10 @@ void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
         returnLimit = std::max<Loop::Time>(returnLimit, 45s);
     wasSilent = isEnd && isSilent; // so that messages were lost, which come again with the next refresh
     isSilent = false;
+    bool isOneSided = !hit.empty();
     for (const auto &link : lab.world.network.Links()) {
         const bool hasFailed = !link->IsSilent() && HasFailedForBfd(lab, *link);
+        isOneSided = isOneSided || hasFailed;
         const std::optional<Loop::Time> notice = link->IsSilent() ? NoticeTime(lab, *link) : hasFailed ? kBfd : 0s;
         isSilent = isSilent || link->IsSilent();
         if (!notice)
@@ -173,9 +175,6 @@ void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
         noticed = std::max(noticed, now + notice.value_or(0s));
     }
     ended.insert(unnoticed.begin(), unnoticed.end());
-    const bool isOneSided = !hit.empty() || std::ranges::any_of(lab.world.network.Links(), [this](const auto &link) {
-        return HasFailedForBfd(lab, *link);
-    });
     for (Flow &flow : flows) {
         // With the links return their routes, and Hellos of a PLR and its merge point may meet a link with a key. Nor
         // does a repair last when one end alone gives up a link of it.
