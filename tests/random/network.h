@@ -155,6 +155,7 @@ class RandomNetwork : Chance
     bool HasLostItsControl(const Lsp &lsp) const;
     std::map<Lsp, std::string> Bystanders();
     bool IsOnDetour(const Lsp &lsp) const;
+    bool MayLoseHellos(const Lsp &lsp) const;
     std::string LoseMasters();
     std::string LoseMaster(LabRouter &router, const std::map<Lsp, std::string> &bystanders);
     void Overload(const LabRouter &router);

@@ -96,6 +96,12 @@ bool RandomNetwork::IsOnDetour(const Lsp &lsp) const
     });
 }
 
+// Hellos of a PLR and its merge point may meet a link with a key.
+bool RandomNetwork::MayLoseHellos(const Lsp &lsp) const
+{
+    return HasKeys() && IsRepaired(lab, lsp);
+}
+
 // An instance of the router goes on with its standby.
 std::string RandomNetwork::LoseMaster(LabRouter &router, const LspWays &bystanders)
 {
@@ -122,7 +128,7 @@ std::string RandomNetwork::LoseMaster(LabRouter &router, const LspWays &bystande
 std::string RandomNetwork::LoseMasters()
 {
     LspWays everybody = Bystanders();
-    std::erase_if(everybody, [this](const auto &each) { return IsOnDetour(each.first); });
+    std::erase_if(everybody, [this](const auto &each) { return IsOnDetour(each.first) || MayLoseHellos(each.first); });
     const bool hasCleanUp = Has("clean-up", 2);
     const bool isBusy = hasCleanUp && Has("load", 2);
     const bool hasNewMtus = hasCleanUp && setup.seed % 3 == 0 && setup.Allows("mtu") && !other; // which ignores them
@@ -328,6 +334,7 @@ std::string RandomNetwork::StrikeCrowd()
     LabRouter &busy = *way[Below(way.size())];
 
     LspWays bystanders = Bystanders();
+    std::erase_if(bystanders, [this](const auto &each) { return MayLoseHellos(each.first); });
     Tell("a crowd goes " + Names(way));
     const size_t count = 250 << Below(5);
     const std::vector<Lsp> crowd = ingress.tem.CreateMany(spec, count);
@@ -350,14 +357,12 @@ std::string RandomNetwork::StrikeCrowd()
     const bool isAnsweredLate = other && (way[hop] == &other->Place() || way[hop + 1] == &other->Place());
     watch.Begin(watched, isAnsweredLate ? std::max<Loop::Time>(ReturnLimit(), 45s) : ReturnLimit(), HasKeys());
     // One on its detour may return to its own way, where another detour that the link carried has been in its way. And
-    // a router that a repair has passed by may not know it yet, and repairs as well. With the link go routes, and
-    // Hellos of a PLR and its merge point may meet a link with a key.
+    // a router that a repair has passed by may not know it yet, and repairs as well.
     const auto isHit = [&](const auto &each) {
         const auto isOnWay = [&](const Interface *end) {
             return each.second.find(end->node->name) != std::string::npos;
         };
-        return std::ranges::all_of(link.Ends(), isOnWay) || IsOnDetour(each.first) || IsRoutedOver(link, each.first) ||
-               (HasKeys() && IsRepaired(lab, each.first));
+        return std::ranges::all_of(link.Ends(), isOnWay) || IsOnDetour(each.first) || IsRoutedOver(link, each.first);
     };
     std::erase_if(bystanders, isHit);
     const auto isExplained = [&](const RootCause &cause) { return isCutOff(cause) || IsRoutedOver(link, cause.lsp); };
