@@ -1,6 +1,7 @@
 #include "tests/random/verdict.h"
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 #include "basic/model/rsvp_bas_data_query.h"
@@ -182,9 +183,9 @@ std::string PreviousHops(const RSVP_PSB_S &psb)
 
 // Soft state ends by the timer of its receive cache. Without one it would stay for ever if its neighbour fell silent
 // now.
-std::string StateWithoutLifetime(const LabRouter &router, const RSVP_LOCAL_DATA_S *local)
+std::set<std::string> StateWithoutLifetime(const LabRouter &router, const RSVP_LOCAL_DATA_S *local)
 {
-    std::string faults;
+    std::set<std::string> faults;
     const auto isTimed = [&](const RSVP_SESSION_KEY_S &key, const RSVP_PSB_S &psb) {
         return std::ranges::any_of(router.instances, [&](const LabInstance &instance) {
             const RSVP_LOCAL_DATA_S *owner = instance.Master().Local();
@@ -199,9 +200,9 @@ std::string StateWithoutLifetime(const LabRouter &router, const RSVP_LOCAL_DATA_
             for (const RSVP_PSB_S &psb : lsp.psbTree)
                 if (!RSVP_IsIngress(&psb) && !isTimed(session.key, psb) && !IsCleanedUp(psb, local) &&
                     !AwaitsPathAtNewOwner(router, psb, local))
-                    faults += Line(router, "tunnel " + std::to_string(psb.leafKey.tunnelId) + " lsp " +
-                                               std::to_string(lsp.lspId) + " has path state without a lifetime from" +
-                                               PreviousHops(psb));
+                    faults.insert(Line(router, "tunnel " + std::to_string(psb.leafKey.tunnelId) + " lsp " +
+                                                   std::to_string(lsp.lspId) +
+                                                   " has path state without a lifetime from" + PreviousHops(psb)));
     }
     return faults;
 }
@@ -265,13 +266,13 @@ std::string LspsThatAreDown(Lab &lab, const LspWays &traces)
 std::string BrokenRules(Lab &lab)
 {
     std::string faults = lab.world.loop.Livelock();
-    std::string lifeless;
+    std::set<std::string> lifeless;
     const auto check = [&](const LabRouter &router, Component &master) {
         Component::Scope scope(master);
         if (const std::string broken = CheckModel(master.Local()); !broken.empty())
             faults += Line(router, broken);
         if (KnowsItsPartners(master.Local())) // until then what is missing may still come
-            lifeless += StateWithoutLifetime(router, master.Local());
+            lifeless.merge(StateWithoutLifetime(router, master.Local()));
     };
     const auto checkAll = [&] {
         for (const auto &router : lab.Routers())
@@ -280,11 +281,13 @@ std::string BrokenRules(Lab &lab)
                     check(*router, instance.Master());
     };
     checkAll();
-    if (!std::exchange(lifeless, "").empty()) { // a tear may be on its way from one instance to the other
-        lab.RunFor(1ms);
+    if (const auto before = std::exchange(lifeless, {}); !before.empty()) {
+        lab.RunFor(1ms); // a tear may be on its way from one instance to the other, and by then another one
         checkAll();
+        std::erase_if(lifeless, [&](const std::string &fault) { return !before.contains(fault); });
     }
-    faults += lifeless;
+    for (const std::string &fault : lifeless)
+        faults += fault;
     for (const std::string &report : lab.TakeReports())
         faults += report + "\n";
     return faults;

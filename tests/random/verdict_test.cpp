@@ -56,6 +56,33 @@ TEST(Verdict, LetsATreeAwaitItsPathAtTheNewOwnerOfAnInterface)
     }
 }
 
+// In B, each tear passes from the instance with the link to A to the one with the LSPs that have detours, and waits
+// while that is busy. When the second tear waits, the first one has come through, or is stuck.
+TEST(Verdict, GivesEachTearTimeToPassBetweenInstances)
+{
+    for (const bool isStuck : {false, true}) {
+        SCOPED_TRACE(isStuck);
+        Lab lab("A-B-C", {.instances = {"B: A"}, .isAtWork = false});
+        ConfigureAll(lab, GlobalConfig{.detour = true});
+        lab.Start();
+        const FastReroute wish{.methods = FastReroute::kOneToOne};
+        const Lsp first = lab["A"].tem.Create(Protected({.to = "C", .tunnel = 1}, wish));
+        const Lsp second = lab["A"].tem.Create(Protected({.to = "C", .tunnel = 2}, wish));
+        lab.RunFor(10s);
+        const auto limit = [&lab](uint32_t messages) { lab["B"].first.SetMessageLimit(messages); };
+        limit(0);
+        lab["A"].tem.Delete(first);
+        lab.RunFor(1500us);
+        lab["A"].tem.Delete(second);
+        if (!isStuck) {
+            lab.world.loop.After(200us, [&] { limit(Component::kNoLimit); });
+            lab.world.loop.After(800us, [&] { limit(0); });
+        }
+        EXPECT_EQ(BrokenRules(lab),
+                  isStuck ? "B: tunnel 1 lsp 1 has path state without a lifetime from 10.0.1.1 at 10.0.1.2\n" : "");
+    }
+}
+
 // The standby hears of a new LSP some microseconds after it has come up, or never.
 TEST(Verdict, GivesAnUpdateTimeToReachTheStandby)
 {
