@@ -180,10 +180,11 @@ void Watch::Note(const std::set<const Link *> &hit, bool isEnd)
         // does a repair last when one end alone gives up a link of it.
         const bool mayEnd = flow.isRepaired && (isOneSided || (isEnd && mayLoseHellos));
         // Where the routes of a tree's leaves meet again, a packet comes twice. Only one of the two is the leaf's own.
-        const auto isWhole = [&](const std::string &way) {
-            return Copies(way, flow.leaf) == Copies(flow.way, flow.leaf);
-        };
-        flow.isSpared = !flow.isLost && !mayEnd && isWhole(TraceRepaired(lab, flow.lsp, lost)) &&
+        // If one was lost a moment ago, the ingress may have yet to hear that the leaf has ended.
+        const size_t copies = Copies(flow.way, flow.leaf);
+        const bool isEnding = copies < std::exchange(flow.copies, copies) && now - lastTime < kSettling;
+        const auto isWhole = [&](const std::string &way) { return Copies(way, flow.leaf) == copies; };
+        flow.isSpared = !flow.isLost && !mayEnd && !isEnding && isWhole(TraceRepaired(lab, flow.lsp, lost)) &&
                         (ended.empty() || isWhole(TraceWithout(lab, flow.lsp, ended)));
         flow.hasReturned = false;
     }

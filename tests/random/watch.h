@@ -33,6 +33,7 @@ class Watch
         std::string way;          // of the last packet
         bool isLost = false;      // with it
         Loop::Time since{};       // when it was lost first
+        size_t copies = 0;        // of a packet, just before the last event
         bool isSpared = true;     // by the last event
         bool hasReturned = false; // since every router knows of it
         bool isRepaired = false;  // at some PLR, or has been since it was lost
