@@ -221,6 +221,15 @@ static bool IsPathOut(const RSVP_PSB_S *psb)
     return RSVP_IsFullyConnected(psb) || (psb->PsbReserveState & RSVP_PSB_RESERVED) != 0;
 }
 
+// Graceful restart sees to the LSPs of a neighbour that has restarted. But a restart right after another ends without a
+// clean-up, and leaves their versions behind: nobody else would tell of them then.
+static bool IsLeftToRestart(const RSVP_PSB_S *psb, uint32_t side, RSVP_LOCAL_DATA_S *local)
+{
+    const bool isDown = side == RSVP_GR_VER_DOWNSTREAM;
+    const RSVP_NBR_S *nbr = isDown ? RSVP_GetNextHopNbrByPsb(psb, local) : RSVP_GetPrevHopNbrByPsb(psb, local);
+    return nbr && nbr->gr.action != RSVP_GR_ACTION_NONE && RSVP_CheckLspGrVer(psb, side, local) == 0;
+}
+
 // These two return how many messages they have sent.
 
 static uint32_t SmoothPath(RSVP_PSB_S *psb, uint32_t pid, uint16_t version, RSVP_LOCAL_DATA_S *local)
@@ -282,10 +291,9 @@ uint32_t RSVP_HA_RsvpDiSmoothLsp(RSVP_SESSIONENTRY_S *session, uint32_t pid, uin
         RSVP_HA_RsvpDiSmoothPsbTimer(psb, local);
         uint32_t ofPsb = 0;
         local->smooth.SendDiSmooth = 1;
-        if ((hasDetours || psb->pathActiveVer != version) &&
-            RSVP_CheckLspGrVer(psb, RSVP_GR_VER_DOWNSTREAM, local) == 1)
+        if ((hasDetours || psb->pathActiveVer != version) && !IsLeftToRestart(psb, RSVP_GR_VER_DOWNSTREAM, local))
             ofPsb += SmoothPath(psb, pid, version, local);
-        if ((hasDetours || psb->resvActiveVer != version) && RSVP_CheckLspGrVer(psb, RSVP_GR_VER_UPSTREAM, local) == 1)
+        if ((hasDetours || psb->resvActiveVer != version) && !IsLeftToRestart(psb, RSVP_GR_VER_UPSTREAM, local))
             ofPsb += SmoothResv(psb, pid, version, local);
         local->smooth.SendDiSmooth = 0;
         *count += ofPsb;

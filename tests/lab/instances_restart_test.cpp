@@ -439,3 +439,21 @@ TEST(InstancesRestart, AVerificationKeepsWhatTheRestartOfANeighboursOtherInstanc
     lab.RunFor(10min);
     EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
 }
+
+// Of two restarts that only C's Hellos between LSR-IDs tell, the second follows too soon for another clean-up. The tree
+// has its core in B's first instance, and the link to C belongs to the second.
+TEST(InstancesRestart, AVerificationKeepsTheTreeOfANeighbourThatHasRestartedTwice)
+{
+    Lab lab("A-B-C", {.instances = {"B: C"}});
+    ConfigureAll(lab, GlobalConfig{.hello = true, .gracefulRestart = true});
+    ConfigureLinks(lab, InterfaceConfig{.hello = true});
+    EnableTrees(lab);
+    const Lsp tree = lab["C"].tem.CreateTree({}, {{"A"}});
+    lab.RunFor(100s);
+    HandMessage hello{RSVP_MSG_HELLO, 0x03030303, 0x02020202};
+    lab.Inject("C", "B", hello.With(22, 1, Fields().U32(7).U32(0)).Packet()); // C's own next one has its old instance
+    lab.RunFor(100s);
+    VerifyInstance(lab["B"], 1);
+    lab.RunFor(10min);
+    EXPECT_TRUE(lab.Forwards(tree)) << lab.Trace(tree);
+}
