@@ -334,7 +334,11 @@ std::string RandomNetwork::StrikeCrowd()
     LabRouter &busy = *way[Below(way.size())];
 
     LspWays bystanders = Bystanders();
-    std::erase_if(bystanders, [this](const auto &each) { return MayLoseHellos(each.first); });
+    std::erase_if(bystanders, [this](const auto &each) { // the event before may have left a leaf to be signalled again
+        const Lsp &lsp = each.first;
+        const LabRouter &root = lab[lab.world.network.Owner(lsp.sender)->node->name];
+        return MayLoseHellos(lsp) || (lsp.isTree && !root.tem.IsUp(lsp));
+    });
     Tell("a crowd goes " + Names(way));
     const size_t count = 250 << Below(5);
     const std::vector<Lsp> crowd = ingress.tem.CreateMany(spec, count);
