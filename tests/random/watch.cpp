@@ -116,8 +116,10 @@ void Watch::Judge(Flow &flow)
         isLate(flow.since, kBlink, "after it had returned");
     else if (isOver && !wasSilent && !flow.isRepaired) // a merge point waits for its PLR for a lifetime
         isLate(lastTime, returnLimit, "after the event was over");
-    // After a silence, one end may take the other for lost only now.
-    flow.hasReturned = !wasSilent && now - std::max(lastTime, noticed) > kSettling;
+    // After a silence, one end may take the other for lost only now. Where one never notices a
+    // silent link, its refreshes bring LSPs back there until it has timed them out.
+    flow.hasReturned = !wasSilent && now - std::max(lastTime, noticed) > kSettling &&
+                       TraceWithout(lab, flow.lsp, unnoticed) == TraceLsp(lab, flow.lsp);
 }
 
 // Returns after how long the loss of a silent link is noticed at both ends, if it ever is. A router that has just
