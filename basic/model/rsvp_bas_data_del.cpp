@@ -246,6 +246,15 @@ static void LeaveBypass(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         RSVP_DeleteTempBindInfo(psb, local);
 }
 
+// This router is a leaf to the label controller from the request to connect it on. Where the tree also passes through,
+// the release of the leaf's in-segment does not change that.
+static bool MayBeLeafWithoutEntry(const RSVP_PSB_S *psb)
+{
+    return RSVP_IsP2mp(psb) && RSVP_IsEgress(psb) && psb->lsp &&
+           (psb->PsbReserveState & (RSVP_PSB_LABEL_ASKED | RSVP_PSB_LABEL)) != 0 &&
+           !RSVP_TreeFind(psb->lsp->leafTree, psb->leafKey.subLsp.leafDest);
+}
+
 static void EndUpLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
     bool isConnected = RSVP_IsPsbConnectSuccess(psb) != 0;
@@ -254,6 +263,8 @@ static void EndUpLsp(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
         RSVP_RemovePsbFromLeaf(psb->lsp, psb, local);
     else if ((psb->countMarks & RSVP_COUNTED_UP) != 0 && isP2mp && RSVP_IsMaster(local))
         RSVP_ASSERT("an LSP that is up and in no leaf entry");
+    else if (MayBeLeafWithoutEntry(psb))
+        RSVP_AskToDeleteLeaf(psb, local);
     if (isConnected && isP2mp)
         RSVP_ProcessMtuWhenDelPsb(psb, local);
     RSVP_UncountUpPsb(psb, local);

@@ -124,9 +124,9 @@ uint32_t RSVP_DeletePsb4P2mp(RSVP_IN_BRANCH_S *inBranch, RSVP_OUT_BRANCH_S *outB
     (key).destination, (key).tunnelId, (key).tunnelExtId, (key).sender, (key).lspId, (key).subLsp.leafDest,            \
         (key).subLsp.subGroupId, (key).subLsp.subGroupOrigId
 
-static void AskToDeleteLeaf(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+void RSVP_AskToDeleteLeaf(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
 {
-    if (!RSVP_IsMaster(local))
+    if (RSVP_AnyNull({psb, local}) || !RSVP_IsMaster(local))
         return;
     const RSVP_PSB_NBR_NODE_S *downNode = RSVP_GetPsbNbrNodeFromDownStreamNbrPsb(psb, local);
     uint32_t ret = RSVP_SendLscMsgTommgr(psb, RSVP_LSC_DELETE_LEAF, 0, 0, 0, downNode, local);
@@ -149,7 +149,7 @@ uint32_t RSVP_RemovePsbFromLeaf(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, RSVP_LOCA
     if (RSVP_ListSize(leaf->psbList) != 0)
         return RSVP_OK;
 
-    AskToDeleteLeaf(psb, local);
+    RSVP_AskToDeleteLeaf(psb, local);
     RSVP_TreeRemove(lsp->leafTree, leaf);
     RSVP_Free(&leaf, local);
     RSVP_TRACE(RSVP_DBG_RESVTEAR, "Delete leaf" LEAF_ENTRY_FMT "]\r\n", LEAF_ENTRY_ARGS(psb->leafKey));

@@ -17,6 +17,7 @@ void RSVP_NotifyLscUpdateBindInfoWhenDeletePsb(uint8_t oldState, uint8_t newStat
                                                uint32_t *isBindIdReleased, RSVP_LOCAL_DATA_S *local);
 void RSVP_NotifyLscUnBindInfoWhenDeletePsb(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 void RSVP_UpdateOutBranchSoftPreemptState(RSVP_OUT_BRANCH_S *outBranch, RSVP_LOCAL_DATA_S *local);
+void RSVP_AskToDeleteLeaf(RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local); // the label controller
 uint32_t RSVP_RemovePsbFromLeaf(RSVP_LSP_NODE_S *lsp, RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 // Another connected PSB of the out-branch, to carry an update for a PSB that goes.
 RSVP_PSB_S *RSVP_GetPsbFromOutBranchForUpdate(const RSVP_S2L_LEAF_KEY_S *key, const RSVP_OUT_BRANCH_KEY_S *outBranchKey,
