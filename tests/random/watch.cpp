@@ -116,8 +116,8 @@ void Watch::Judge(Flow &flow)
         isLate(flow.since, kBlink, "after it had returned");
     else if (isOver && !wasSilent && !flow.isRepaired) // a merge point waits for its PLR for a lifetime
         isLate(lastTime, returnLimit, "after the event was over");
-    // After a silence, one end may take the other for lost only now. Where one never notices a
-    // silent link, its refreshes bring LSPs back there until it has timed them out.
+    // After a silence, one end may take the other for lost only now. Where one never notices a silent link, its
+    // refreshes bring LSPs back there until it has timed them out.
     flow.hasReturned = !wasSilent && now - std::max(lastTime, noticed) > kSettling &&
                        TraceWithout(lab, flow.lsp, unnoticed) == TraceLsp(lab, flow.lsp);
 }
