@@ -127,8 +127,11 @@ static void PassUpstream(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *downNode, bool is
         if (RSVP_IsInDetourXc(downNode))
             RSVP_ProcessDetourTransitNodeForDetourFrrResv(psb, downNode, local);
     } else if (const RSVP_DETOUR_XC_S *xc = RSVP_DetourXcOf(psb, downNode)) {
+        // A detour that has joined since waits for the new hop: this one may lead back to its PLR.
+        const bool isReplaced = RSVP_IsNodeOf(downNode, xc->toBeDelKey);
         for (RSVP_PSB_NBR_NODE_S &upNode : xc->upstreamTree)
-            RSVP_ConnectDetourUpstream(psb, xc, &upNode, downNode, local);
+            if (!isReplaced || upNode.ResvState == 1)
+                RSVP_ConnectDetourUpstream(psb, xc, &upNode, downNode, local);
     }
 }
 

@@ -256,6 +256,9 @@ uint32_t RSVP_SendS2LDetourResvMsg(RSVP_PSB_S *psb, RSVP_PSB_NBR_NODE_S *upNode,
     RSVP_TRACE(RSVP_DBG_FRR, "Send Detour Resv Msg.");
     if (upNode->ResvState != 1)
         return RSVP_OK;
+    if (downNode && downNode->ResvState != 1) // the hop that it replaces carries the traffic until it answers
+        if (RSVP_PSB_NBR_NODE_S *replaced = RSVP_GetTobedelNbrNodeByUpStream(psb, upNode, local))
+            downNode = replaced;
     uint32_t ret = SendResv(psb, upNode, downNode, RSVP_TRANS_DETOUR_RESV, kSentNames, local);
     RSVP_HA_UpdateLspDiSmoothVer(psb, upNode, RSVP_DI_VER_RESV_ACTIVE, local);
     return ret;

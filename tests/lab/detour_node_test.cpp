@@ -30,7 +30,8 @@ constexpr uint16_t kLscSmoothing = 72;
 struct Fork : DetourLab {
     static constexpr int kToD = 5, kToF = 6, kToG = 8; // the links, which F and G follow with the next one
 
-    explicit Fork(bool isAProtected) : DetourLab(1, "A-B-C-D B-E E-D E-F F-D E-G G-D A-E")
+    explicit Fork(bool isAProtected, bool hasStandby = false)
+        : DetourLab(1, "A-B-C-D B-E E-D E-F F-D E-G G-D A-E", hasStandby)
     {
         Configure((*this)["C"], DetourCapabilityConfig{.canForward = false});
         Configure((*this)["A"], DetourCapabilityConfig{.canForward = isAProtected});
@@ -142,6 +143,24 @@ TEST(DetourTransit, KeepsTheOldHopUntilTheNewOneAnswers)
     }
 }
 
+TEST(DetourTransit, RecordsTheOldHopAfterATakeoverUntilTheNewOneAnswers)
+{
+    Fork lab(false, true);
+    lab.BringUp();
+    const auto record = [&lab] { return lab.fromB.Last("E", RSVP_MSG_RESV).Object(RSVP_CLASS_RRO); };
+    const std::string before = record();
+    lab.Between("E", "F").Loss(1);
+    lab.Route(Fork::kToF);
+    lab.Settle();
+    LinkTap fromD(lab, "D", "E");
+    fromD.Drop(RSVP_MSG_RESV); // the new master sends its own Resv first
+    lab.Packets("E");
+    lab["E"].sim.supervisor.SwitchOver(lab["E"].first.Pid());
+    EXPECT_TRUE(lab.RunUntil([&lab] { return Has(lab.Packets("E"), "E > B  Resv"); }, 30s));
+    EXPECT_EQ(lab.Detours(), "BED");
+    EXPECT_EQ(record(), before);
+}
+
 TEST(DetourTransit, LeavesNoConnectionToAHopThatIsLostWhileTheNewOneWaitsForIts)
 {
     Fork lab(false);
@@ -151,6 +170,20 @@ TEST(DetourTransit, LeavesNoConnectionToAHopThatIsLostWhileTheNewOneWaitsForIts)
     lab.Between("E", "D").Down();
     lab.RunFor(1s);
     EXPECT_EQ(lab["E"].lsc.Dump(), "");
+}
+
+TEST(DetourTransit, GivesTheOldHopToNoDetourThatHasJoinedForTheNewOne)
+{
+    Fork lab(true);
+    lab.Between("E", "F").Loss(1);
+    lab.BringUp();
+    lab.Route(Fork::kToF);
+    lab.Packets("E");
+    Configure(lab["D"], GlobalConfig{.rroPolicy = {2, 6, 3, 6, 2}, .detour = true}); // so that it sends another Resv
+    lab.RunFor(100ms);
+    const std::string sent = lab.Packets("E");
+    EXPECT_TRUE(Has(sent, "E > B  Resv")) << sent;
+    EXPECT_FALSE(Has(sent, "E > A  Resv")) << sent;
 }
 
 // The label that B has from E stays when B's cross-connect survives, and changes when it joins A's.
