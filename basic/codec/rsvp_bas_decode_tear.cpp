@@ -98,6 +98,7 @@ static constexpr RSVP_OBJ_ROW_S<RSVP_OBJ_HANDLER<RSVP_COMM_MSG_S>> kPathTearRows
     ROW(SESSION,         RSVP_EACH, 0, DecodeTearSession),
     ROW(HOP,             RSVP_EACH, 0, RSVP_INTO(RSVP_DecodeHopObj, pathTear.hop)),
     ROW(SENDER_TEMPLATE, RSVP_EACH, 0, RSVP_INTO(RSVP_DecodeSenderTemplateObj, pathTear.senderTemplate)),
+    ROW(MESSAGE_ID,      RSVP_EACH, 0, RSVP_INTO(RSVP_DecodeMsgIdObj, pathTear.messageId)),
     ROW(S2L_SUB_LSP,     RSVP_EACH, 0, DecodeTearLeaf),
     ROW(SERO,            RSVP_EACH, 0, nullptr),
 };

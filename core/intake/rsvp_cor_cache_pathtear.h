@@ -12,3 +12,5 @@ uint32_t RSVP_ProcMsgIdWithCache(const RSVP_PKT_INFO_S *pkt, const RSVP_COMM_MSG
                                  RSVP_LOCAL_DATA_S *local);
 uint32_t RSVP_SendPathTearMsgToCore(const RSVP_S2L_LEAF_KEY_S *key, uint32_t corePid, const RSVP_PKT_INFO_S *pkt,
                                     RSVP_LOCAL_DATA_S *local);
+// A PLR may still repeat its tear over the bypass when the LSP has long been signalled again without one.
+bool RSVP_NmIsOlderThanLsp(const RSVP_COMM_MSG_S &msg, RSVP_LOCAL_DATA_S *local);
