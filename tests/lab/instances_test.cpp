@@ -271,6 +271,32 @@ TEST(Instances, APathOverABypassFindsItsCoreWhenTheWayOnIsDown)
     }
 }
 
+// B's second instance has the Path again before the first one has answered whose it is.
+TEST(Instances, APathThatComesTwiceOverABypassFindsItsCore)
+{
+    Lab lab("A-B-C A-D-B B-E-C", {.instances = {"B: D"}});
+    lab["A"].tem.bypasses.Create({.to = "B", .via = "D", .protects = "B"});
+    lab["B"].tem.bypasses.Create({.to = "C", .via = "E", .protects = "C"});
+    const Lsp lsp = lab["A"].tem.Create(Protected({.to = "C", .via = "B"}));
+    lab.RunFor(3s);
+    lab.Between("B", "C").Down();
+    lab.RunFor(2s);
+    bool isCopy = false;
+    lab.Between("D", "B").OnPacket([&](const PacketEvent &event) {
+        if (MessageType(event.bytes) == RSVP_MSG_PATH && !isCopy) {
+            isCopy = true;
+            lab.Inject("D", "B", Bytes(event.bytes.begin(), event.bytes.end()));
+            isCopy = false;
+        }
+        return kPass;
+    });
+    lab.Between("A", "B").Down();
+    for (const auto time : {2s, 600s}) {
+        lab.RunFor(time);
+        EXPECT_TRUE(lab.Forwards(lsp)) << lab.Trace(lsp);
+    }
+}
+
 // By whichever interfaces they arrive.
 TEST(Instances, DetoursMeetTheirLsp)
 {
