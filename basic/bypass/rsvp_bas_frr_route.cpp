@@ -9,6 +9,7 @@
 #include "basic/interface/rsvp_bas_data_if.h"
 #include "basic/model/rsvp_bas_data_query.h"
 #include "core/backup/rsvp_cor_ha_rbackup_lsp.h"
+#include "core/path/rsvp_cor_path_ero.h"
 #include "include/rsvp_assert.h"
 #include "include/rsvp_log.h"
 #include "include/rsvp_type_if.h"
@@ -147,20 +148,10 @@ uint32_t RSVP_CalcBypassEroHop(const RSVP_PSB_S *psb, RSVP_FRR_INFO_S *frr, RSVP
     return RSVP_ERR;
 }
 
-uint32_t RSVP_ConstructBypassEro(const RSVP_PSB_S *psb, RSVP_FRR_INFO_S *frr, RSVP_LOCAL_DATA_S *local)
+static uint32_t BuildRoute(const RSVP_PSB_S *psb, RSVP_FRR_INFO_S *frr, const RSVP_HOPS_AFTER_MP_S &hops,
+                           RSVP_LOCAL_DATA_S *local)
 {
     constexpr uint8_t kHostPrefix = 32;
-    if (RSVP_AnyNull({psb, frr, local}))
-        return RSVP_ERR;
-    if (!psb->resvRro) {
-        RSVP_TRACE(RSVP_DBG_FRR, "RRO is NULL when calculate bypass ero hop.");
-        return RSVP_ERR;
-    }
-    RSVP_HOPS_AFTER_MP_S hops{};
-    if (RSVP_CalcBypassEroHop(psb, frr, &hops, local) != RSVP_OK) {
-        RSVP_TRACE(RSVP_DBG_FRR, "Failed to calculate bypass ero hop.");
-        return RSVP_ERR;
-    }
     auto *route = RSVP_NewRoute<RSVP_ERO_INFO_S>(RSVP_MEM_FRR, hops.count + 1, local);
     if (!route) {
         RSVP_TRACE(RSVP_DBG_FRR, "Malloc frr ero failed!");
@@ -174,6 +165,35 @@ uint32_t RSVP_ConstructBypassEro(const RSVP_PSB_S *psb, RSVP_FRR_INFO_S *frr, RS
     RSVP_Free(&frr->route, local);
     frr->route = route;
     return RSVP_OK;
+}
+
+uint32_t RSVP_ConstructBypassEro(const RSVP_PSB_S *psb, RSVP_FRR_INFO_S *frr, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({psb, frr, local}))
+        return RSVP_ERR;
+    if (!psb->resvRro) {
+        RSVP_TRACE(RSVP_DBG_FRR, "RRO is NULL when calculate bypass ero hop.");
+        return RSVP_ERR;
+    }
+    RSVP_HOPS_AFTER_MP_S hops{};
+    if (RSVP_CalcBypassEroHop(psb, frr, &hops, local) != RSVP_OK) {
+        RSVP_TRACE(RSVP_DBG_FRR, "Failed to calculate bypass ero hop.");
+        return RSVP_ERR;
+    }
+    return BuildRoute(psb, frr, hops, local);
+}
+
+void RSVP_RenewRecordedRoute(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local)
+{
+    if (RSVP_AnyNull({psb, local}) || !psb->resvRro || !RSVP_IsBound(psb) || RSVP_IsPlrInUse(psb))
+        return;
+    RSVP_FRR_INFO_S *frr = psb->frrInfo;
+    const bool isFromEro = frr->route && psb->ero && RSVP_EndWithSameHops(psb->ero, frr->route, frr->route->count - 1);
+    uint32_t at = 0;
+    if (!frr->route || isFromEro || RSVP_IsFrrInuseInRROHop(psb->resvRro, local) != 0 ||
+        !FindAddress(psb->resvRro, frr->mergePoint, &at))
+        return;
+    BuildRoute(psb, frr, {.isFromEro = false, .start = at, .count = CopyRecordedHops(psb, at, nullptr)}, local);
 }
 
 // The ends of a bypass

@@ -26,6 +26,8 @@ uint32_t RSVP_CalcBypassEroHop(const RSVP_PSB_S *psb, RSVP_FRR_INFO_S *frr, RSVP
                                RSVP_LOCAL_DATA_S *local);
 // Replaces the route of 'frr', the PSB's own record or its update record. A failure leaves the old one.
 uint32_t RSVP_ConstructBypassEro(const RSVP_PSB_S *psb, RSVP_FRR_INFO_S *frr, RSVP_LOCAL_DATA_S *local);
+// The RRO has changed. A route that was taken from it during a repair beyond the MP is of no use once that is over.
+void RSVP_RenewRecordedRoute(const RSVP_PSB_S *psb, RSVP_LOCAL_DATA_S *local);
 
 // The first and the last interface address that the bypass recorded, and the interface of the first. A failure, or a
 // route without such addresses, leaves all three as they are.

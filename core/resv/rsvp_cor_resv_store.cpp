@@ -7,6 +7,7 @@
 
 #include "basic/bypass/rsvp_bas_bypass.h"
 #include "basic/bypass/rsvp_bas_frr.h"
+#include "basic/bypass/rsvp_bas_frr_route.h"
 #include "basic/cspf/rsvp_bas_cspf.h"
 #include "basic/cspf/rsvp_bas_mmgr_cspf.h"
 #include "basic/label/rsvp_bas_mmgr_lsc.h"
@@ -167,6 +168,7 @@ uint32_t RSVP_UpdateResvRRO(RSVP_S2L_FLOW_NODE_S *s2l, RSVP_PSB_S *psb, bool *is
     if (RSVP_IsIngress(psb))
         ReportSoftPreemption(psb, local);
     FollowMergePoint(psb, wasMpRecorded, local);
+    RSVP_RenewRecordedRoute(psb, local);
     ReviewProtection(psb, isFirstRro, local);
     return RSVP_OK;
 }
