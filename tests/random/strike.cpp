@@ -261,8 +261,30 @@ std::string RandomNetwork::SetUpNew()
     return faults;
 }
 
+// A leaf was signalled again in another sub-group, and the previous hop could not tear the old one, for their link was
+// down. It has yet to time out.
+static bool HasOldSubGroup(const Lab &lab, const Lsp &tree)
+{
+    const RSVP_SESSION_KEY_S key{.cType = RSVP_SESSION_P2MP,
+                                 .destination = tree.destination,
+                                 .tunnelId = tree.tunnel,
+                                 .tunnelExtId = tree.sender};
+    for (const auto &router : lab.Routers())
+        for (const LabInstance &instance : router->instances) {
+            const RSVP_LOCAL_DATA_S *local = instance.Master().Local();
+            const RSVP_SESSIONENTRY_S *session = local ? RSVP_TreeFind(local->model.sessionTree, key) : nullptr;
+            const RSVP_LSP_NODE_S *lsp = session ? RSVP_TreeFind(session->lspTree, tree.id) : nullptr;
+            std::set<uint32_t> leaves;
+            if (lsp)
+                for (const RSVP_PSB_S &psb : lsp->psbTree)
+                    if (!leaves.insert(psb.leafKey.subLsp.leafDest).second)
+                        return true;
+        }
+    return false;
+}
+
 // A router of another make loses a link alone. The trees that have a backup go on over it, although that router may
-// have told no merge point of its bypass.
+// have told no merge point of its bypass. It tears a leaf with any of its old sub-groups, though.
 std::string RandomNetwork::StrikeTrees()
 {
     const Interface &out = *AnyOf(other->Place().sim.node.interfaces);
@@ -273,8 +295,9 @@ std::string RandomNetwork::StrikeTrees()
     LspWays trees = WaysOfAll(lab);
     for (auto &[lsp, way] : trees)
         way = TraceRepaired(lab, lsp, {out.link});
-    std::erase_if(trees,
-                  [](const auto &each) { return !each.first.isTree || each.second.find('|') != std::string::npos; });
+    std::erase_if(trees, [this](const auto &each) {
+        return !each.first.isTree || each.second.find('|') != std::string::npos || HasOldSubGroup(lab, each.first);
+    });
     Tell("link " + NameOf(*out.link) + " down alone");
     out.link->Down();
     const std::string faults = FaultsOfBystanders(lab, trees, 10s);
