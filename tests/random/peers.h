@@ -19,6 +19,11 @@ inline std::vector<Lsp> LspsOf(const TunnelManager &tem, uint16_t tunnel)
     return lsps;
 }
 
+inline LabRouter &IngressOf(Lab &lab, const Lsp &lsp)
+{
+    return lab[lab.world.network.Owner(lsp.sender)->node->name];
+}
+
 // At this end of a link, with the neighbour there.
 std::optional<Loop::Time> HelloPeriod(const LabRouter &router, const Interface &end); // while it answers
 inline bool HasHello(const LabRouter &router, const Interface &end)

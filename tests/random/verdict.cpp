@@ -18,6 +18,7 @@
 #include "include/rsvp_type_session.h"
 #include "lab/trace.h"
 #include "platform/calendar.h"
+#include "tests/random/peers.h"
 #include "tests/support/check_model.h"
 #include "tests/support/leftovers.h"
 #include "tests/support/standby_copy.h"
@@ -250,7 +251,7 @@ std::string LspsThatAreDown(Lab &lab, const LspWays &traces)
 {
     std::string faults;
     for (const auto &[lsp, trace] : traces) {
-        const LabRouter &ingress = lab[lab.world.network.Owner(lsp.sender)->node->name];
+        const LabRouter &ingress = IngressOf(lab, lsp);
         const CrossConnect *xc = ingress.lsc.Find(lsp);
         const std::string bothWays = trace + (xc && xc->switching != 0 ? ", " + TraceLspBack(lab, lsp) : "");
         if (bothWays.find('|') != std::string::npos)

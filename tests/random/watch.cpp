@@ -45,7 +45,7 @@ void Watch::Begin(const std::set<Lsp> &lsps, Loop::Time mayTake, bool hasKeys)
     returnLimit = mayTake;
     mayLoseHellos = hasKeys;
     for (const Lsp &lsp : lsps) {
-        const TunnelManager &ingress = lab[lab.world.network.Owner(lsp.sender)->node->name].tem;
+        const TunnelManager &ingress = IngressOf(lab, lsp).tem;
         if (!lsp.isTree)
             flows.push_back({&ingress, lsp});
         else
