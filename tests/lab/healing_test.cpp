@@ -1135,7 +1135,13 @@ TEST(Healing, AnOldTearOfAPlrSparesTheLspThatHasBeenSignalledSince)
         std::vector<std::string> further; // instances: for the bypass, for the way without it, for the core
         uint32_t othersWaiting;           // for their Ack
         bool isTree = false;
-    } const rows[] = {{{}, 0}, {{}, 3000}, {{"B: D"}, 0}, {{"B: C"}, 0}, {{"B: A"}, 0}, {{"B: D", "C: D"}, 0, true}};
+    } const rows[] = {{{}, 0},
+                      {{}, 3000},
+                      {{"B: D"}, 0},
+                      {{"B: C"}, 0},
+                      {{"B: A"}, 0},
+                      {{"B: D", "C: D"}, 0, true},
+                      {{"B: D", "C: B"}, 0, true}};
     for (const auto &row : rows) {
         SCOPED_TRACE(testing::PrintToString(row.further) + std::to_string(row.othersWaiting));
         Lab lab("A-B-C B-D-C", {.instances = row.further});
